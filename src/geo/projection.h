@@ -1,0 +1,77 @@
+#pragma once
+
+// The projection record that every set of horizontal coordinates carries, the names of its codes,
+// and the conversion of points from one record's coordinates to another's.
+
+#include <array>
+#include <string>
+
+namespace kor {
+
+struct proj_record {
+    int horizontal_datum = 2;      // code in hdatum_names
+    int coordinate_system = 22;    // code in hsystem_names
+    int coordinate_zone = 0;       // UTM zone number or state plane (FIPS) zone code; else unused
+    int horizontal_units = 2;      // code in hunit_names
+    int vertical_datum = 9;        // code in vdatum_names
+    int vertical_units = 2;        // code in vunit_names, which count from 1
+    float vertical_offset = 0.0f;  // m
+};
+
+enum horizontal_datum_code { datum_nad27 = 0, datum_nad83 = 1, datum_local = 2 };
+enum coordinate_system_code {
+    system_geographic = 0,
+    system_utm = 1,
+    system_state_plane = 2,
+    system_local = 22
+};
+
+// The names by which cards, summaries and messages know the codes of a projection record.
+inline constexpr std::array<const char*, 3> hdatum_names = {"NAD27", "NAD83", "LOCAL"};
+inline constexpr std::array<const char*, 23> hsystem_names = {
+    "GEOGRAPHIC",
+    "UTM",
+    "STATE_PLANE",
+    "ALBERS_CONICAL_EQUAL-AREA",
+    "LAMBERT_CONFORMAL_CONIC",
+    "MERCATOR",
+    "POLAR_STEREOGRAPHIC",
+    "POLYCONIC",
+    "EQUIDISTANT_CONIC",
+    "TRANSVERSE_MERCATOR",
+    "STEREOGRAPHIC",
+    "LAMBERT_AZIMUTHAL_EQUAL-AREA",
+    "AZIMUTHAL_EQUIDISTANT",
+    "GNOMONIC",
+    "ORTHOGRAPHIC",
+    "GENERAL_VERTICAL_NEAR-SIDE_PERSPECTIVE",
+    "SINUSOIDAL",
+    "EQUIRECTANGULAR",
+    "MILLER_CYLINDRICAL",
+    "VAN_DER_GRINTEN_I",
+    "OBLIQUE_MERCATOR",
+    "SPACE_OBLIQUE_MERCATOR",
+    "LOCAL",
+};
+inline constexpr std::array<const char*, 7> hunit_names = {
+    "RADIANS", "FEET", "METERS", "SECONDS", "DEGREES", "US_FEET", "INTL_FEET",
+};
+inline constexpr std::array<const char*, 10> vdatum_names = {
+    "SWL", "MSL", "MTL", "MLLW", "MLW", "MHHW", "MHW", "NAVD88", "NGVD29", "LOCAL",
+};
+inline constexpr std::array<const char*, 5> vunit_names = {"", "FEET", "METERS", "US_FEET", "INTL_FEET"};
+
+// Local coordinates in metres; the zone keeps its value.
+void proj_default(proj_record& proj);
+
+// Converts n points in place. Geographic points are x = longitude (east positive) and y = latitude in
+// degrees, others x = easting and y = northing. `grid_latitude` is the flow grid's average latitude in
+// degrees: it decides the hemisphere and the special UTM zones for all points alike.
+void proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                  float grid_latitude);
+
+// The code of a state plane zone by its name as grid files write it ("ALABAMA_EAST_ZONE"); 0 when no
+// zone has that name.
+int spzone_code(const std::string& zone_name);
+
+}  // namespace kor
