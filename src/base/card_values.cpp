@@ -1,0 +1,194 @@
+#include "base/card_values.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "base/text.h"
+#include "geo/units.h"
+
+namespace kor {
+
+namespace {
+
+constexpr std::size_t card_line_width = 200;
+
+std::string card_name_text(std::string_view name) { return trimmed(name.substr(0, card_name_width)); }
+
+// The card's whole line; the stream stands behind it again.
+std::string_view card_line(text_stream& cards) {
+    std::string_view line;
+    cards.step_back();
+    cards.next_line(line);
+    return line.substr(0, card_line_width);
+}
+
+bool is_readable_file(std::string_view name) { return !trimmed(name).empty() && file_exists(name); }
+
+}  // namespace
+
+card_table::card_table(std::initializer_list<card_entry> entries) : entries_(entries) {
+    for (int i = 0; i < int(entries_.size()); ++i)
+        for (std::string_view name : entries_[i].names) index_.try_emplace(card_name_text(name), i);
+}
+
+bool card_table::read(text_stream& cards, std::string_view name) const {
+    const auto found = index_.find(card_name_text(name));
+    if (found == index_.end()) return false;
+    entries_[found->second].take(cards);
+    return true;
+}
+
+bool is_comment(std::string_view card_name) {
+    return card_name.empty() || card_name.front() == '!' || card_name.front() == '#';
+}
+
+bool read_card_block(text_stream& cards, const card_table& table, std::initializer_list<std::string_view> end_names,
+                     int max_lines) {
+    std::string_view line;
+    for (int lines = 0; lines < max_lines && cards.next_line(line);) {
+        const std::string name = first_word(line);
+        if (name.empty()) continue;
+        ++lines;
+        if (is_comment(name)) continue;
+        if (std::find(end_names.begin(), end_names.end(), name) != end_names.end()) return true;
+        table.read(cards, name);
+    }
+    return false;
+}
+
+void card_error(const text_stream& cards, std::string_view reason) {
+    message_lines lines = {"Invalid Card Specification: ",
+                           cards.line_number() > 0 ? std::string(cards.line(cards.line_number())) : "",
+                           "  " + cards.place()};
+    if (!reason.empty()) lines.push_back("  " + std::string(reason));
+    diag_print_error(lines);
+}
+
+float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
+    const std::string_view line = card_line(cards);
+    constexpr float unset = -9999.0f;
+    float value = unset;
+    std::string name, unit;
+    const read_status status = read_free(line, name, value, unit);
+    const bool missing = std::abs(value - unset) < 1e-5f && (status != read_status::ok || unit.empty());
+    if (missing || status == read_status::bad_value || std::isnan(value))
+        diag_print_error("Invalid Card Specification: ", line, "  Missing Card Value");
+    if (status == read_status::end_of_data || unit.empty() || unit[0] == ' ' || unit[0] == '!' || unit[0] == '#')
+        unit = default_unit;
+    unitconv_scal(unit.substr(0, 10), std::string(target_unit), value);
+    return value;
+}
+
+int card_read_onoff(text_stream& cards, bool& flag) {
+    cards.step_back();
+    std::string name, word;
+    if (read_free(cards, name, word) != read_status::ok) {
+        diag_print_warning("Could not read KOR-Flow Control file card: ", name);
+        return -1;
+    }
+    word = uppercase(word);
+    if (word.starts_with("ON")) {
+        flag = true;
+    } else if (word.starts_with("OFF")) {
+        flag = false;
+    } else {
+        diag_print_warning("Invalid value for card: ", name, "  Value must be either ON or OFF");
+        return -2;
+    }
+    return 0;
+}
+
+void card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
+                       std::string& file, std::string& path) {
+    const auto read_again = [&](auto&... values) {
+        cards.step_back();
+        std::string name;
+        if (read_free(cards, name, values...) != read_status::ok)
+            diag_print_error("Could not read dataset card: ", name);
+    };
+    std::string field;
+    read_again(field);
+    const std::string extension = fileext(field);
+    if (extension.empty()) {
+        path = field;
+        file = trimmed(default_file);
+        return;
+    }
+    file = field;
+    if (extension.starts_with("h5")) read_again(file, path);
+    if (is_readable_file(file)) return;
+    file = trimmed(card_dir) + file;
+    if (!is_readable_file(file)) diag_print_error("Could not find file: ", file);
+}
+
+namespace {
+
+// Numbers of fixed width with any single character between them; blanks inside a number do not count.
+template <std::size_t N>
+bool read_fixed(std::string_view text, const int (&widths)[N], int* const (&values)[N]) {
+    for (std::size_t i = 0; i < N; ++i) {
+        std::string digits(text.substr(0, std::size_t(widths[i])));
+        std::erase(digits, ' ');
+        const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), *values[i]);
+        if (error != std::errc{} || end != digits.data() + digits.size()) return false;
+        text.remove_prefix(std::min(text.size(), std::size_t(widths[i]) + 1));
+    }
+    return true;
+}
+
+}  // namespace
+
+card_date card_read_date(text_stream& cards) {
+    const std::string_view line = card_line(cards);
+    card_date date;
+    const std::size_t dash = line.find('-');
+    if (dash == std::string_view::npos || dash < 4 ||
+        !read_fixed(line.substr(dash - 4), {4, 2, 2}, {&date.year, &date.month, &date.day}))
+        diag_print_error("Could not read date: ", line);
+    const std::size_t colon = line.find(':');
+    const std::string_view time = colon == std::string_view::npos || colon < 2 ? line : line.substr(colon - 2, 37);
+    if (colon == std::string_view::npos || colon < 2 ||
+        !read_fixed(time, {2, 2, 2}, {&date.hour, &date.minute, &date.second}))
+        diag_print_error("Could not read date: ", time);
+    return date;
+}
+
+int bound_id_suffix(std::string_view id_text) {
+    const std::string text = trimmed(id_text);
+    for (std::size_t at = text.size(); at-- > 0;) {
+        std::string_view number;
+        if (text[at] == '/') return 1;
+        if (text[at] == '#') {
+            number = std::string_view(text).substr(at + 1);
+        } else if (const std::size_t close = text.find(')', at); text[at] == '(' && close != std::string::npos) {
+            number = std::string_view(text).substr(at + 1, close - at - 1);
+        } else {
+            continue;
+        }
+        int id = 1;
+        if (read_free(number, id) != read_status::ok)
+            diag_print_error("Invalid boundary ID: ", text, "  A number must follow \"#\" or stand in parentheses");
+        return id;
+    }
+    return 1;
+}
+
+void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text, int& bid) {
+    card_read(cards, file, id_text);
+    if (!is_readable_file(file)) {
+        if (!filepath(file).empty()) diag_print_error("Could not find Boundary ID file: ", file);
+        file = trimmed(card_dir) + file;
+        if (!is_readable_file(file)) diag_print_error("Could not find Boundary ID file: ", file);
+    }
+    const std::string extension = lowercase(fileext(file));
+    if (extension == "h5") {
+        bid = bound_id_suffix(id_text);
+    } else if (extension == "2dm" || extension == "bid") {
+        if (read_free(id_text, bid) != read_status::ok) card_error(cards, "The boundary ID must be a whole number");
+    } else {
+        diag_print_error("Unsupported Boundary ID File type: ", file, "  File must be *.h5, *.2dm, or *.bid");
+    }
+}
+
+}  // namespace kor

@@ -1,0 +1,97 @@
+// Reading cards: a card reader is a table of keywords with the few lines that take each card's value.
+//
+// The set-up reads a line and offers its first word to the readers. The reader that knows the word takes the card's
+// values with the calls below: each steps the card stream back one line and reads that line again, name first.
+#pragma once
+
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/messages.h"
+#include "base/text_stream.h"
+
+namespace kor {
+
+struct card_entry {
+    std::vector<std::string_view> names;  // the keyword and its aliases
+    std::function<void(text_stream& cards)> take;
+};
+
+class card_table {
+  public:
+    card_table(std::initializer_list<card_entry> entries);
+    // Takes the card when the table knows its name; otherwise returns false and leaves the stream untouched.
+    bool read(text_stream& cards, std::string_view name) const;
+
+  private:
+    std::vector<card_entry> entries_;
+    std::unordered_map<std::string, int> index_;  // the first entry that has a name holds it
+};
+
+// Reads a block's inner lines through its table until one of the end cards has been read, the file ends or max_lines
+// lines have been taken here. Comments count as lines; names that the table does not know are passed over.
+// Returns whether an end card was found.
+bool read_card_block(text_stream& cards, const card_table& table, std::initializer_list<std::string_view> end_names,
+                     int max_lines);
+
+bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"
+
+// Reads the card's line again as its name and the given values; stops the run when they do not read.
+template <class... Values>
+void card_read(text_stream& cards, Values&... values);
+
+// One keyword of a fixed set, with its code and its name in summaries.
+struct card_choice {
+    std::string_view keyword;
+    int code;
+    std::string_view name;
+};
+// The first choice whose keyword equals the word; null when there is none.
+template <class Choices>
+const card_choice* find_choice(const Choices& choices, std::string_view word) {
+    for (const card_choice& choice : choices)
+        if (choice.keyword == word) return &choice;
+    return nullptr;
+}
+
+// A real number with an optional unit word, converted from that unit (or the default one) to the target unit.
+float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
+
+// ON or OFF; anything else leaves the flag as it was, with a warning and a negative status.
+int card_read_onoff(text_stream& cards, bool& flag);
+
+// A file and a path inside it, or a path alone inside the default file. The path keeps its value where none is read.
+void card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
+                       std::string& file, std::string& path);
+
+struct card_date {
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+};
+card_date card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
+
+// A reference to a boundary string: the file, the text that identifies the string in it, and its number.
+void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text, int& bid);
+
+// The number at the end of a string's path: behind "#" or in parentheses; 1 when there is none.
+int bound_id_suffix(std::string_view id_text);
+
+// Stops the run: a card's line did not read as it must.
+[[noreturn]] void card_error(const text_stream& cards, std::string_view reason = "");
+
+template <class... Values>
+void card_read(text_stream& cards, Values&... values) {
+    cards.step_back();
+    const int line = cards.line_number() + 1;
+    std::string name;
+    if (read_free(cards, name, values...) != read_status::ok) {
+        // Point at the card itself, not at a line that the reading ran into.
+        while (cards.line_number() > line) cards.step_back();
+        card_error(cards);
+    }
+}
+
+}  // namespace kor

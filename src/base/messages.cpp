@@ -1,0 +1,77 @@
+#include "base/messages.h"
+
+#include <omp.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <iostream>
+#include <mutex>
+#include <utility>
+
+#include "base/text.h"
+
+namespace kor {
+
+std::string diag_file;
+
+namespace {
+
+std::recursive_mutex writing;  // a parallel loop may report a fatal error: its lines stay together
+
+std::string joined(const message_lines& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += trimmed(line) + "\n";
+    return text;
+}
+
+void write_log(const std::string& text, std::ios::openmode mode) {
+    if (diag_file.empty()) return;
+    std::ofstream log(system_path(diag_file), std::ios::out | mode);
+    log << text;
+    log.flush();
+    if (!log) {
+        const std::string name = std::exchange(diag_file, "");  // the report itself must not need the log
+        diag_print_error("Could not write the diagnostic file: ", name);
+    }
+}
+
+void write_both(const std::string& text) {
+    const std::lock_guard lock(writing);
+    std::cout << text << std::flush;
+    write_log(text, std::ios::app);
+}
+
+}  // namespace
+
+void console_line(std::string_view line) {
+    const std::lock_guard lock(writing);
+    std::cout << line << std::endl;
+}
+
+void log_lines(const message_lines& lines) {
+    const std::lock_guard lock(writing);
+    write_log(joined(lines), std::ios::app);
+}
+
+void log_restart() { write_log("", std::ios::trunc); }
+
+void diag_print_message(const message_lines& lines) { write_both(joined(lines)); }
+
+void diag_print_warning(const message_lines& lines) { write_both("\nWARNING: " + joined(lines) + "\n"); }
+
+void diag_print_error(const message_lines& lines) {
+    const std::lock_guard lock(writing);
+    const std::string text = joined(lines);
+    write_both("\nERROR: " + text);
+    console_line("   Press any key to continue.");
+    // Only a person at the console can answer; a script must not hang here.
+    std::string answer;
+    if (isatty(STDIN_FILENO)) std::getline(std::cin, answer);
+    // An exception cannot leave a parallel region.
+    if (omp_in_parallel()) std::quick_exit(1);
+    throw fatal_stop(text);
+}
+
+}  // namespace kor

@@ -1,0 +1,46 @@
+// The way to talk to the user: every message goes to the console first and is then appended to the diagnostic log,
+// which is open only while a message is written.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kor {
+
+// Thrown by diag_print_error after it has reported; only the main program catches it and ends with status 1.
+// Everything on the way (files, data-file handles) closes itself.
+struct fatal_stop : std::runtime_error {
+    using std::runtime_error::runtime_error;  // what(): the reported lines
+};
+
+extern std::string diag_file;  // name of the diagnostic log; empty: console only
+
+using message_lines = std::vector<std::string>;
+
+void diag_print_message(const message_lines& lines);
+void diag_print_warning(const message_lines& lines);
+[[noreturn]] void diag_print_error(const message_lines& lines);
+
+template <class... Lines>
+void diag_print_message(std::string_view line1, const Lines&... lines) {
+    diag_print_message(message_lines{std::string(line1), std::string(lines)...});
+}
+template <class... Lines>
+void diag_print_warning(std::string_view line1, const Lines&... lines) {
+    diag_print_warning(message_lines{std::string(line1), std::string(lines)...});
+}
+template <class... Lines>
+[[noreturn]] void diag_print_error(std::string_view line1, const Lines&... lines) {
+    diag_print_error(message_lines{std::string(line1), std::string(lines)...});
+}
+
+// A line for the console alone, written as it stands.
+void console_line(std::string_view line);
+// Lines for the log alone.
+void log_lines(const message_lines& lines);
+// Starts the log afresh.
+void log_restart();
+
+}  // namespace kor

@@ -1,0 +1,123 @@
+#include "base/card_values.h"
+
+#include <gtest/gtest.h>
+
+#include "support/temp_folder.h"
+
+namespace kor {
+namespace {
+
+// A stream that stands behind its first line, as a card reader finds it.
+text_stream card(const std::string& text) {
+    text_stream cards = text_stream::from_text(text, "case.korcards");
+    std::string_view line;
+    cards.next_line(line);
+    return cards;
+}
+
+TEST(CardValues, RealNumbersComeInTheTargetUnit) {
+    const struct {
+        const char *line, *default_unit, *target_unit;
+        float value;
+    } cases[] = {
+        {"N 0.025", "m", "m", 0.025f}, {"N 2 ! a remark", "days", "hours", 48}, {"N 2 min", "days", "s", 120},
+        {"N 1 'ft'", "m", "m", 0.3048f}, {"N -9999 m", "m", "m", -9999},
+    };
+    for (const auto& c : cases) {
+        text_stream cards = card(c.line);
+        EXPECT_FLOAT_EQ(card_read_real(cards, c.default_unit, c.target_unit), c.value) << c.line;
+    }
+    for (const char* line : {"N", "N -9999", "N abc", "N ,", "N 1 furlong", "N 1 s"}) {
+        text_stream cards = card(std::string(line) + "\n7 m");
+        EXPECT_THROW(card_read_real(cards, "m", "m"), fatal_stop) << line;
+    }
+}
+
+TEST(CardValues, SwitchesTakeOnAndOffOnly) {
+    const struct {
+        const char* line;
+        bool before, after;
+        int status;
+    } cases[] = {{"N on", false, true, 0},     {"N ONE", false, true, 0}, {"N Offset", true, false, 0},
+                 {"N TRUE", false, false, -2}, {"N 0", true, true, -2},   {"N", true, true, -1}};
+    for (const auto& c : cases) {
+        text_stream cards = card(c.line);
+        bool flag = c.before;
+        EXPECT_EQ(card_read_onoff(cards, flag), c.status) << c.line;
+        EXPECT_EQ(flag, c.after) << c.line;
+    }
+}
+
+TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
+    const temp_folder folder;
+    const std::string dir = folder.path().string() + "/";
+    folder.write("grid.h5", "");
+    folder.write("table.xys", "");
+    std::string file, path;
+    const auto read = [&](const char* line) {
+        path = "kept";
+        text_stream cards = card(line);
+        card_read_dataset(cards, "none.h5", dir, file, path);
+    };
+    read("N Depth");
+    EXPECT_EQ(file, "none.h5");
+    EXPECT_EQ(path, "Depth");
+    read("N grid.h5 'Root/Depth'");
+    EXPECT_EQ(file, dir + "grid.h5");
+    EXPECT_EQ(path, "Root/Depth");
+    read("N table.xys");
+    EXPECT_EQ(file, dir + "table.xys");
+    EXPECT_EQ(path, "kept");
+    EXPECT_THROW(read("N absent.xys"), fatal_stop);
+}
+
+TEST(CardValues, DatesHaveAFixedLayout) {
+    text_stream cards = card("STARTING_DATE_TIME 2010-01-05  7:30:00");
+    const card_date date = card_read_date(cards);
+    EXPECT_EQ(date.year, 2010);
+    EXPECT_EQ(date.month, 1);
+    EXPECT_EQ(date.day, 5);
+    EXPECT_EQ(date.hour, 7);
+    EXPECT_EQ(date.minute, 30);
+    EXPECT_EQ(date.second, 0);
+    for (const char* line : {"N 2010-1-5 07:30:00", "N 2010-01-05", "N -", "N :"}) {
+        text_stream bad = card(line);
+        EXPECT_THROW(card_read_date(bad), fatal_stop) << line;
+    }
+}
+
+TEST(CardValues, BoundaryStringsHaveANumber) {
+    const std::pair<const char*, int> cases[] = {
+        {"a/Cellstring (12)", 12}, {"a (7)/b", 1}, {"x#3", 3}, {"x(4", 1}, {"", 1}};
+    for (const auto& [text, id] : cases) EXPECT_EQ(bound_id_suffix(text), id) << text;
+    EXPECT_THROW(bound_id_suffix("x#y"), fatal_stop);
+
+    const temp_folder folder;
+    const std::string dir = folder.path().string() + "/";
+    folder.write("strings.BID", "");
+    std::string file, text;
+    int bid = 0;
+    text_stream cards = card("CELLSTRING strings.BID 5");
+    card_read_bid(cards, dir, file, text, bid);
+    EXPECT_EQ(file, dir + "strings.BID");
+    EXPECT_EQ(bid, 5);
+}
+
+TEST(CardTable, BlocksEndAtTheirEndCardAndSkipWhatTheyDoNotKnow) {
+    int zone = 0;
+    std::string_view line;
+    const card_table table = {{{"ZONE", "COORDINATE_ZONE"}, [&](text_stream& cards) { card_read(cards, zone); }}};
+    text_stream cards = card("BEGIN\n! ZONE 1\nOTHER 3\nCOORDINATE_ZONE 18\nEND\nNEXT");
+    EXPECT_TRUE(read_card_block(cards, table, {"END"}, 10));
+    EXPECT_EQ(zone, 18);
+    cards.next_line(line);
+    EXPECT_EQ(line, "NEXT");
+    text_stream unended = card("BEGIN\nZONE 2");
+    EXPECT_FALSE(read_card_block(unended, table, {"END"}, 10));
+    text_stream bad = card("ZONE\nx");
+    EXPECT_THROW(table.read(bad, "ZONE"), fatal_stop);
+    EXPECT_FALSE(table.read(bad, "zone"));
+}
+
+}  // namespace
+}  // namespace kor
