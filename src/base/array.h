@@ -1,6 +1,6 @@
-// The arrays that all subsystems share: one contiguous block, indices from 1 (or from a stated first value), the
-// first index fastest, as in data files and neighbour lists. Reading an element costs what a raw pointer costs;
-// builds without NDEBUG check every index.
+// The arrays that all subsystems share: one contiguous block, indices from 1 (or from a stated first value),
+// the first index fastest, as in data files and neighbour lists. Reading an element costs what a raw pointer
+// costs; builds without NDEBUG check every index.
 #pragma once
 
 #include <algorithm>
@@ -44,7 +44,9 @@ class array {
     // Makes the array afresh with every element set to value. An extent below 1 gives an empty array.
     void alloc(int n, T value = T{}) requires(Rank == 1) { make({1}, {n}, value); }
     void alloc(int n1, int n2, T value = T{}) requires(Rank == 2) { make({1, 1}, {n1, n2}, value); }
-    void alloc(int n1, int n2, int n3, T value = T{}) requires(Rank == 3) { make({1, 1, 1}, {n1, n2, n3}, value); }
+    void alloc(int n1, int n2, int n3, T value = T{}) requires(Rank == 3) {
+        make({1, 1, 1}, {n1, n2, n3}, value);
+    }
     // Indices first..last, for arrays that are documented from 0.
     void alloc_range(int first, int last, T value = T{}) requires(Rank == 1) {
         make({first}, {last - first + 1}, value);
@@ -99,7 +101,6 @@ class array {
     }
 
   private:
-
     void make(const int (&first)[Rank], const int (&extent)[Rank], const T& value) {
         alloc_bounds(first, extent);
         fill(value);
@@ -118,13 +119,15 @@ class array {
             offset += first_[d] * stride;
         }
         // The address that index 0 would have, so that an access needs no subtraction.
-        origin_ = reinterpret_cast<T*>(reinterpret_cast<std::uintptr_t>(data()) - std::uintptr_t(offset) * sizeof(T));
+        origin_ = reinterpret_cast<T*>(reinterpret_cast<std::uintptr_t>(data()) -
+                                       std::uintptr_t(offset) * sizeof(T));
     }
 
     std::ptrdiff_t check([[maybe_unused]] int dimension, std::ptrdiff_t index) const {
 #ifndef NDEBUG
         if (index < first_[dimension] || index >= first_[dimension] + extent_[dimension])
-            array_index_error(index, first_[dimension], std::ptrdiff_t(first_[dimension]) + extent_[dimension] - 1);
+            array_index_error(index, first_[dimension],
+                              std::ptrdiff_t(first_[dimension]) + extent_[dimension] - 1);
 #endif
         return index;
     }

@@ -43,8 +43,8 @@ bool is_comment(std::string_view card_name) {
     return card_name.empty() || card_name.front() == '!' || card_name.front() == '#';
 }
 
-bool read_card_block(text_stream& cards, const card_table& table, std::initializer_list<std::string_view> end_names,
-                     int max_lines) {
+bool read_card_block(text_stream& cards, const card_table& table,
+                     std::initializer_list<std::string_view> end_names, int max_lines) {
     std::string_view line;
     for (int lines = 0; lines < max_lines && cards.next_line(line);) {
         const std::string name = first_word(line);
@@ -74,7 +74,8 @@ float card_read_real(text_stream& cards, std::string_view default_unit, std::str
     const bool missing = std::abs(value - unset) < 1e-5f && (status != read_status::ok || unit.empty());
     if (missing || status == read_status::bad_value || std::isnan(value))
         diag_print_error("Invalid Card Specification: ", line, "  Missing Card Value");
-    if (status == read_status::end_of_data || unit.empty() || unit[0] == ' ' || unit[0] == '!' || unit[0] == '#')
+    if (status == read_status::end_of_data || unit.empty() || unit[0] == ' ' || unit[0] == '!' ||
+        unit[0] == '#')
         unit = default_unit;
     unitconv_scal(unit.substr(0, 10), std::string(target_unit), value);
     return value;
@@ -147,7 +148,8 @@ card_date card_read_date(text_stream& cards) {
         !read_fixed(line.substr(dash - 4), {4, 2, 2}, {&date.year, &date.month, &date.day}))
         diag_print_error("Could not read date: ", line);
     const std::size_t colon = line.find(':');
-    const std::string_view time = colon == std::string_view::npos || colon < 2 ? line : line.substr(colon - 2, 37);
+    const std::string_view time =
+        colon == std::string_view::npos || colon < 2 ? line : line.substr(colon - 2, 37);
     if (colon == std::string_view::npos || colon < 2 ||
         !read_fixed(time, {2, 2, 2}, {&date.hour, &date.minute, &date.second}))
         diag_print_error("Could not read date: ", time);
@@ -161,20 +163,23 @@ int bound_id_suffix(std::string_view id_text) {
         if (text[at] == '/') return 1;
         if (text[at] == '#') {
             number = std::string_view(text).substr(at + 1);
-        } else if (const std::size_t close = text.find(')', at); text[at] == '(' && close != std::string::npos) {
+        } else if (const std::size_t close = text.find(')', at);
+                   text[at] == '(' && close != std::string::npos) {
             number = std::string_view(text).substr(at + 1, close - at - 1);
         } else {
             continue;
         }
         int id = 1;
         if (read_free(number, id) != read_status::ok)
-            diag_print_error("Invalid boundary ID: ", text, "  A number must follow \"#\" or stand in parentheses");
+            diag_print_error("Invalid boundary ID: ", text,
+                             "  A number must follow \"#\" or stand in parentheses");
         return id;
     }
     return 1;
 }
 
-void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text, int& bid) {
+void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text,
+                   int& bid) {
     card_read(cards, file, id_text);
     if (!is_readable_file(file)) {
         if (!filepath(file).empty()) diag_print_error("Could not find Boundary ID file: ", file);
@@ -185,7 +190,8 @@ void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& f
     if (extension == "h5") {
         bid = bound_id_suffix(id_text);
     } else if (extension == "2dm" || extension == "bid") {
-        if (read_free(id_text, bid) != read_status::ok) card_error(cards, "The boundary ID must be a whole number");
+        if (read_free(id_text, bid) != read_status::ok)
+            card_error(cards, "The boundary ID must be a whole number");
     } else {
         diag_print_error("Unsupported Boundary ID File type: ", file, "  File must be *.h5, *.2dm, or *.bid");
     }

@@ -1,7 +1,8 @@
 // Reading cards: a card reader is a table of keywords with the few lines that take each card's value.
 //
-// The set-up reads a line and offers its first word to the readers. The reader that knows the word takes the card's
-// values with the calls below: each steps the card stream back one line and reads that line again, name first.
+// The set-up reads a line and offers its first word to the readers. The reader that knows the word takes the
+// card's values with the calls below: each steps the card stream back one line and reads that line again,
+// name first.
 #pragma once
 
 #include <functional>
@@ -32,11 +33,11 @@ class card_table {
     std::unordered_map<std::string, int> index_;  // the first entry that has a name holds it
 };
 
-// Reads a block's inner lines through its table until one of the end cards has been read, the file ends or max_lines
-// lines have been taken here. Comments count as lines; names that the table does not know are passed over.
-// Returns whether an end card was found.
-bool read_card_block(text_stream& cards, const card_table& table, std::initializer_list<std::string_view> end_names,
-                     int max_lines);
+// Reads a block's inner lines through its table until one of the end cards has been read, the file ends or
+// max_lines lines have been taken here. Comments count as lines; names that the table does not know are
+// passed over. Returns whether an end card was found.
+bool read_card_block(text_stream& cards, const card_table& table,
+                     std::initializer_list<std::string_view> end_names, int max_lines);
 
 bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"
 
@@ -64,7 +65,8 @@ float card_read_real(text_stream& cards, std::string_view default_unit, std::str
 // ON or OFF; anything else leaves the flag as it was, with a warning and a negative status.
 int card_read_onoff(text_stream& cards, bool& flag);
 
-// A file and a path inside it, or a path alone inside the default file. The path keeps its value where none is read.
+// A file and a path inside it, or a path alone inside the default file. The path keeps its value where none
+// is read.
 void card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
                        std::string& file, std::string& path);
 
@@ -74,7 +76,8 @@ struct card_date {
 card_date card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
 
 // A reference to a boundary string: the file, the text that identifies the string in it, and its number.
-void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text, int& bid);
+void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text,
+                   int& bid);
 
 // The number at the end of a string's path: behind "#" or in parentheses; 1 when there is none.
 int bound_id_suffix(std::string_view id_text);

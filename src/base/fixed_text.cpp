@@ -22,11 +22,17 @@ std::string printed(const char* format, Args... args) {
 }
 
 std::string not_finite(double value, int width) {
-    return in_width(std::isnan(value) ? "NaN" : value < 0 ? "-Infinity" : width < 8 ? "Inf" : "Infinity", width);
+    return in_width(std::isnan(value) ? "NaN"
+                    : value < 0       ? "-Infinity"
+                    : width < 8       ? "Inf"
+                                      : "Infinity",
+                    width);
 }
 
 // The exponent's letter gives way when it needs three digits.
-std::string exponent_text(int power) { return std::abs(power) < 100 ? printed("E%+03d", power) : printed("%+04d", power); }
+std::string exponent_text(int power) {
+    return std::abs(power) < 100 ? printed("E%+03d", power) : printed("%+04d", power);
+}
 
 }  // namespace
 

@@ -1,4 +1,5 @@
-// What the program start settles once for the run: the identity of the program and the names of its input files.
+// What the program start settles once for the run: the identity of the program and the names of its input
+// files.
 #pragma once
 
 #include <string>

@@ -83,7 +83,8 @@ bool convert(std::string_view text, Number& value) {
         for (char c : text) {
             if (n > 60) return false;
             const bool sign = c == '+' || c == '-';
-            if (sign && n > 0 && (std::isdigit(static_cast<unsigned char>(buffer[n - 1])) || buffer[n - 1] == '.'))
+            if (sign && n > 0 &&
+                (std::isdigit(static_cast<unsigned char>(buffer[n - 1])) || buffer[n - 1] == '.'))
                 buffer[n++] = 'e';
             buffer[n++] = c == 'd' || c == 'D' ? 'e' : c;
         }

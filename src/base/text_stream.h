@@ -1,8 +1,9 @@
 // A text input held whole in memory, and the one reader for its free-form fields.
 //
-// Free form: fields are separated by blanks or commas; two commas with nothing between them leave a value as it was;
-// a field in apostrophes or quotation marks may hold blanks, commas and slashes; an unquoted slash ends the reading;
-// "3*1.5" stands for three fields. A reading that needs more fields than a line holds goes on with the next lines.
+// Free form: fields are separated by blanks or commas; two commas with nothing between them leave a value as
+// it was; a field in apostrophes or quotation marks may hold blanks, commas and slashes; an unquoted slash
+// ends the reading; "3*1.5" stands for three fields. A reading that needs more fields than a line holds goes
+// on with the next lines.
 #pragma once
 
 #include <concepts>
@@ -44,7 +45,7 @@ enum class read_status { ok = 0, end_of_data = -1, bad_value = 1 };
 // Takes fields one by one. Once a reading has failed or ended, all further values stay as they are.
 class free_reader {
   public:
-    explicit free_reader(text_stream& in) : in_(&in) {}          // from the next line on, over as many as needed
+    explicit free_reader(text_stream& in) : in_(&in) {}  // from the next line on, over as many as needed
     explicit free_reader(std::string_view line) : line_(line) {}  // from one line alone
 
     bool read(std::string& value);
@@ -57,8 +58,9 @@ class free_reader {
         return read(first) && read(second, more...);
     }
     template <class Container>
-        requires requires(Container& c) { c.begin(), c.end(); } && (!std::same_as<Container, std::string>)
-    bool read(Container& values) {
+    requires requires(Container& c) {
+        c.begin(), c.end();
+    } &&(!std::same_as<Container, std::string>)bool read(Container& values) {
         for (auto& value : values)
             if (!read(value)) return false;
         return true;

@@ -20,8 +20,9 @@ TEST(CardValues, RealNumbersComeInTheTargetUnit) {
         const char *line, *default_unit, *target_unit;
         float value;
     } cases[] = {
-        {"N 0.025", "m", "m", 0.025f}, {"N 2 ! a remark", "days", "hours", 48}, {"N 2 min", "days", "s", 120},
-        {"N 1 'ft'", "m", "m", 0.3048f}, {"N -9999 m", "m", "m", -9999},
+        {"N 0.025", "m", "m", 0.025f},  {"N 2 ! a remark", "days", "hours", 48},
+        {"N 2 min", "days", "s", 120},  {"N 1 'ft'", "m", "m", 0.3048f},
+        {"N -9999 m", "m", "m", -9999},
     };
     for (const auto& c : cases) {
         text_stream cards = card(c.line);
@@ -106,7 +107,8 @@ TEST(CardValues, BoundaryStringsHaveANumber) {
 TEST(CardTable, BlocksEndAtTheirEndCardAndSkipWhatTheyDoNotKnow) {
     int zone = 0;
     std::string_view line;
-    const card_table table = {{{"ZONE", "COORDINATE_ZONE"}, [&](text_stream& cards) { card_read(cards, zone); }}};
+    const card_table table = {
+        {{"ZONE", "COORDINATE_ZONE"}, [&](text_stream& cards) { card_read(cards, zone); }}};
     text_stream cards = card("BEGIN\n! ZONE 1\nOTHER 3\nCOORDINATE_ZONE 18\nEND\nNEXT");
     EXPECT_TRUE(read_card_block(cards, table, {"END"}, 10));
     EXPECT_EQ(zone, 18);

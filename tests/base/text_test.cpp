@@ -1,9 +1,10 @@
+#include "base/text.h"
+
 #include <gtest/gtest.h>
 
 #include <limits>
 
 #include "base/fixed_text.h"
-#include "base/text.h"
 #include "base/text_stream.h"
 
 namespace kor {
@@ -13,9 +14,13 @@ TEST(Text, FilePartsSplitAtTheLastSeparatorAndTheLastDotBehindIt) {
     const struct {
         const char *path, *folder, *name, *extension;
     } cases[] = {
-        {"a\\b/grid.tel.h5  ", "a\\b/", "grid.tel", "h5"}, {"grid", "", "grid", ""}, {"run/", "run/", "", ""},
-        {".h5", "", "", "h5"},                             {"data.old/grid", "data.old/", "grid", ""},
-        {"grid.", "", "grid", ""},                         {"", "", "", ""},
+        {"a\\b/grid.tel.h5  ", "a\\b/", "grid.tel", "h5"},
+        {"grid", "", "grid", ""},
+        {"run/", "run/", "", ""},
+        {".h5", "", "", "h5"},
+        {"data.old/grid", "data.old/", "grid", ""},
+        {"grid.", "", "grid", ""},
+        {"", "", "", ""},
     };
     for (const auto& c : cases) {
         const path_parts parts = fileparts(c.path);

@@ -1,0 +1,15 @@
+// What the open boundaries offer to the set-up.
+#pragma once
+
+#include <string>
+
+#include "base/text_stream.h"
+
+namespace kor {
+
+void bound_default();
+bool bound_cards(text_stream& cards, const std::string& card);
+void bound_init();
+void bound_print();
+
+}  // namespace kor

@@ -1,0 +1,39 @@
+// What the grid offers to the other folders besides its record.
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "base/text_stream.h"
+#include "grid/grid_def.h"
+
+namespace kor {
+
+void grid_default();
+bool grid_cards(text_stream& cards, const std::string& card);
+void grid_print();
+
+// The readers of the three grid kinds, and the geometry that follows them: grid_metrics for Cartesian and
+// telescoping grids, grid_geometry for a mesh.
+void read_grid_cart();
+void read_grid_tel();
+void read_grid_2dm();
+void grid_metrics();
+void grid_geometry();
+void grid_read_lats();  // the cells' latitudes into grid.cell_lat
+
+// Projection blocks of any card file; the stream stands behind the block's opening card.
+void hproj_cards(text_stream& cards, proj_record& proj);
+void vproj_cards(text_stream& cards, proj_record& proj);
+
+// Between the order of the input grid (as in data files) and that of the active cells. Inactive input cells,
+// and dry ones unless all are asked for (mode 1), get -999. Vectors stand side by side in the input grid's
+// order: (2, cell).
+void grid_active2full_scal(const cell_array<float>& src, std::span<float> dst, int mode);
+void grid_active2full_vec(const cell_array<float>& u, const cell_array<float>& v, std::span<float> dst,
+                          int mode);
+void grid_full2active_scal(std::span<const float> src, cell_array<float>& dst);
+void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell_array<float>& v);
+void grid_full2active_ids(std::span<int> ids);
+
+}  // namespace kor

@@ -1,0 +1,7 @@
+#include "grid/grid_def.h"
+
+namespace kor {
+
+grid_def grid;
+
+}  // namespace kor

@@ -1,0 +1,35 @@
+// What output, hot start and statistics offer to the set-up and the time loop.
+#pragma once
+
+#include <string>
+
+#include "base/text_stream.h"
+
+namespace kor {
+
+void output_default();
+bool output_cards(text_stream& cards, const std::string& card);
+void output_init();
+void output_print();
+void output_write();  // acts when an output time has come
+
+void hotstart_default();
+bool hotstart_cards(text_stream& cards, const std::string& card);
+void hotstart_print();
+void ic_read();         // initial-condition or hot-start file
+void hotstart_init();   // the state that follows from it
+void hotstart_write();  // acts when its time has come
+
+void stat_default();
+bool stat_cards(text_stream& cards, const std::string& card);
+void stat_init();
+void stat_print();
+void flow_stat();  // each acts when its time has come
+void sed_stat();
+void sal_stat();
+
+void node_weights_init();
+void obs_cell_init();
+void save_point_init();
+
+}  // namespace kor

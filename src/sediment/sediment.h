@@ -1,0 +1,16 @@
+// What sediment transport offers to the set-up and the time loop.
+#pragma once
+
+#include <string>
+
+#include "base/text_stream.h"
+
+namespace kor {
+
+void sed_default();
+bool sed_cards(text_stream& cards, const std::string& card);
+void sed_init();
+void sed_print();
+void sed_imp();  // one time step
+
+}  // namespace kor

@@ -1,0 +1,53 @@
+// The settings that all linear solvers share, and the one way to solve an implicit equation on the grid.
+//
+// For every active cell i the equation reads
+//     ap(i) phi(i) = sum over its faces k of acoef(k, i) phi(cell2cell(k, i)) + su(i),
+// ap(i) being the sum of acoef(k, i) minus sp(i); dummy cells keep their phi.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "base/array.h"
+
+namespace kor {
+
+enum equation { eq_pressure = 1, eq_u = 2, eq_v = 3, eq_sediment = 4, eq_salinity = 5 };
+
+inline constexpr std::array<std::string_view, 9> solver_name = {
+    "ADI", "GAUSS-SEIDEL", "GAUSS-SEIDEL-SOR", "BICGSTAB", "GMRES", "HYBRID", "SIP", "ICCG", "ICCGSTAB",
+};
+enum solver_code {
+    solver_adi,
+    solver_gauss_seidel,
+    solver_sor,
+    solver_bicgstab,
+    solver_gmres,
+    solver_hybrid,
+    solver_sip,
+    solver_iccg,
+    solver_iccgstab
+};
+
+struct solver_def {
+    int solver_index = solver_gmres;
+    // By equation; entry 8 relaxes the pressure update. Entry 0 is not used.
+    float relax[11] = {0, 1.0f, 0.8f, 0.8f, 0.8f, 0.8f, 0.6f, 0.6f, 1.0f, 0.6f, 0.6f};
+    int maxit[6] = {}, maxit_base[6] = {};  // iteration limits by equation, and as configured
+    float resid[6] = {};                    // norm of the residual of the last solve, by equation
+    float sor_constant = 1.8f;
+    int solver_status =
+        1;  // 1 solved, 0 not a number; the flow step's convergence test writes its own values
+    float ilu_droptol = 0.001f, ilu_permtol = 0.5f;
+    int ilu_lfil = 8;
+    int outer_maxit = 0, outer_maxit_base = 0;  // outer iterations of the flow step
+};
+extern solver_def solver;
+
+void solver_names();  // defaults, after those of the flow model
+void solver_alloc();  // once the flow model's initialisation has settled the solver
+
+void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_array<float>& sp,
+           cell_array<float>& res, cell_array<float>& phi, int ieq);
+
+}  // namespace kor
