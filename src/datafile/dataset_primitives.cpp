@@ -1,0 +1,379 @@
+// Reads, writes, appends and creations of named datasets: one routine for each pattern, for any rank and
+// type.
+
+#include "datafile/dataset_primitives.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+#include <numeric>
+#include <source_location>
+
+#include "datafile/object_primitives.h"
+
+namespace kor {
+namespace {
+
+int skip_data_writes = 0;
+bool skip_data_writes_set = false;
+
+bool skips_writes(bool may_skip) {
+    return may_skip && skip_data_writes_set && skip_data_writes != 0;
+}
+
+hsize_t elements_in(const extents& count) {
+    return std::accumulate(count.begin(), count.end(), hsize_t{1}, std::multiplies<>());
+}
+
+h5_space space_of(const extents& size) {
+    return h5_space(H5Screate_simple(static_cast<int>(size.size()), size.data(), nullptr));
+}
+
+bool lies_within(const dataset_block& block, const extents& size) {
+    for (std::size_t d = 0; d < size.size(); ++d) {
+        if (block.start[d] > size[d] || block.count[d] > size[d] - block.start[d]) return false;
+    }
+    return true;
+}
+
+// Steps of a read, with the console text for a failure of each.
+enum read_step { step_open, step_class, step_rank, step_select, step_valid, step_memory, step_read };
+struct read_messages {
+    const char* caller;
+    const char* formats[step_read + 1];  // of the result, one more value and the dataset's name
+};
+constexpr read_messages console_messages[] = {
+    {"zlpReadDset2DDoublePortion",
+     {"%lld %lld %s", "Classtype %lld != H5T_FLOAT", "%lld %lld", "%lld", nullptr, "%lld %lld", "%lld"}},
+    {"zltReadDset2DDoublePortion",
+     {"H5Dopen = %lld", "H5Tget_class H5T_FLOAT != %lld",
+      "zltGetSimpleDataspaceInfoFromName %lld < 0 || Rank %lld != 2", "H5Sselect_hyperslab %lld < 0",
+      "H5Sselect_valid < 0", "H5Screate_simple %lld < 0", "H5Dread %lld < 0"}},
+};
+
+void print_read_failure(const char* caller, read_step step, long long result, long long value,
+                        const std::string& name, int line) {
+    for (const read_messages& messages : console_messages) {
+        if (messages.caller != std::string(caller) || !messages.formats[step]) continue;
+        std::printf("datafile/dataset_primitives.cpp:%d: ERROR in %s: ", line, caller);
+        std::printf(messages.formats[step], result, value, name.c_str());
+        std::printf("\n");
+    }
+}
+
+// Writes one block of a dataset that is large enough.
+zl_id write_selected(zl_id dataset, const dataset_block& block, zl_id memory_type, const void* values) {
+    const h5_space space(H5Dget_space(dataset));
+    if (const zl_id status = H5Sselect_hyperslab(space, H5S_SELECT_SET, block.start.data(), nullptr,
+                                                 block.count.data(), nullptr);
+        status < 0) {
+        return status;
+    }
+    return H5Dwrite(dataset, memory_type, space_of(block.count), space, H5P_DEFAULT, values);
+}
+
+}  // namespace
+
+zl_id open_dataset::open(zl_id group, const std::string& name, steps_held held) {
+    id.out() = H5Dopen2(group, name.c_str(), H5P_DEFAULT);
+    if (id < 0) return id;
+    stored_class = H5Tget_class(h5_type(H5Dget_type(id)));
+    space.out() = H5Dget_space(id);
+    if (space < 0) return space;
+    if (H5Sis_simple(space) <= 0) return zl_wrong_object;
+    zlpGetSimpleDataspaceInfo(space, size, maximum);
+    int num_times = 0;
+    if (held != steps_held::stored && rank() > 0 && zlpAttributeExists(group, "NumTimes") &&
+        zlpReadIntAttribute(group, "NumTimes", 1, &num_times) >= 0) {
+        if (held == steps_held::before_new) --num_times;
+        if (num_times > 0) size[0] = std::min(size[0], hsize_t(num_times));
+    }
+    return 1;
+}
+
+zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_class_t required,
+                 zl_id memory_type, void* values, steps_held held) {
+    open_dataset dataset;
+    if (dataset.open(group, name, held) < 0 || dataset.size != size) return zl_wrong_object;
+    if (required != H5T_NO_CLASS && dataset.stored_class != required) return zl_wrong_object;
+    if (const zl_id status = H5Sselect_hyperslab(
+            dataset.space, H5S_SELECT_SET, extents(size.size(), 0).data(), nullptr, size.data(), nullptr);
+        status < 0) {
+        return status;
+    }
+    return H5Dread(dataset.id, memory_type, space_of(size), dataset.space, H5P_DEFAULT, values);
+}
+
+zl_id read_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
+                  H5T_class_t required, zl_id memory_type, void* values, const char* reporting_caller) {
+    const auto fail = [&](read_step step, zl_id code, zl_id result, zl_id value = 0,
+                          std::source_location where = std::source_location::current()) {
+        if (reporting_caller) {
+            print_read_failure(reporting_caller, step, result, value, name, static_cast<int>(where.line()));
+        }
+        return code;
+    };
+    open_dataset dataset;
+    if (const zl_id status = dataset.open(group, name); status < 0) {
+        return fail(step_open, zl_wrong_object, status, group);
+    }
+    if (dataset.stored_class != required) return fail(step_class, zl_wrong_object, dataset.stored_class);
+    const int rank = dataset.rank();
+    H5Sselect_none(dataset.space);
+    for (const dataset_block& block : blocks) {
+        if (rank != static_cast<int>(block.start.size())) return fail(step_rank, zl_wrong_object, rank, rank);
+        if (!lies_within(block, dataset.size)) return fail(step_valid, zl_wrong_selection, 0);
+        if (const zl_id status = H5Sselect_hyperslab(dataset.space, H5S_SELECT_OR, block.start.data(),
+                                                     nullptr, block.count.data(), nullptr);
+            status < 0) {
+            return fail(step_select, status, status);
+        }
+    }
+    // Memory of the block's own shape lets HDF5 move whole runs.
+    const hssize_t selected = H5Sget_select_npoints(dataset.space);
+    const h5_space memory = space_of(blocks.size() == 1 ? blocks[0].count : extents{hsize_t(selected)});
+    if (memory < 0) return fail(step_memory, memory, memory, selected);
+    const zl_id status = H5Dread(dataset.id, memory_type, memory, dataset.space, H5P_DEFAULT, values);
+    return status < 0 ? fail(step_read, status, status) : status;
+}
+
+zl_id write_block(zl_id group, const std::string& name, const dataset_block& block, zl_id memory_type,
+                  const void* values) {
+    constexpr int growing_dimensions = 2;
+    open_dataset dataset;
+    if (dataset.open(group, name) < 0 || dataset.rank() != static_cast<int>(block.start.size()) ||
+        dataset.stored_class != H5Tget_class(memory_type)) {
+        return zl_wrong_object;
+    }
+    extents needed = dataset.size;
+    for (int d = 0; d < std::min(dataset.rank(), growing_dimensions); ++d) {
+        if (block.count[d] > H5S_UNLIMITED - block.start[d]) return zl_wrong_object;
+        needed[d] = std::max(needed[d], block.start[d] + block.count[d]);
+        if (needed[d] > dataset.maximum[d]) return zl_wrong_object;
+    }
+    if (!lies_within(block, needed)) return zl_wrong_object;
+    if (needed != dataset.size && H5Dset_extent(dataset.id, needed.data()) < 0) return zl_wrong_object;
+    const zl_id status = write_selected(dataset.id, block, memory_type, values);
+    return status < 0 ? zl_wrong_object : status;
+}
+
+zl_id append_block(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
+                   const void* values, const append_rule& rule) {
+    open_dataset dataset;
+    if (const zl_id status = dataset.open(group, name, rule.held); status < 0) return status;
+    const int rank = static_cast<int>(count.size());
+    if (dataset.rank() != rank || dataset.stored_class != H5Tget_class(memory_type)) return zl_wrong_object;
+    dataset_block block{extents(rank, 0), count};
+    for (int d = 0; d < rank; ++d) {
+        if (d != rule.dimension && count[d] != dataset.size[d]) return zl_wrong_object;
+    }
+    const hsize_t behind = dataset.size[rule.dimension], added = count[rule.dimension];
+    if (added > dataset.maximum[rule.dimension] - behind) return zl_wrong_object;
+    block.start[rule.dimension] = behind;
+
+    // Steps beyond those that count stay in the file until they are overwritten: a dataset never shrinks.
+    extents needed(rank);
+    H5Sget_simple_extent_dims(dataset.space, needed.data(), nullptr);
+    needed[rule.dimension] = std::max(needed[rule.dimension], behind + added);
+    const zl_id extension = H5Dset_extent(dataset.id, needed.data());
+    if (extension < 0) return zl_wrong_object;
+    if (!values) return extension;
+    return skips_writes(rule.may_skip_write) ? 0 : write_selected(dataset.id, block, memory_type, values);
+}
+
+// ---- Creation
+
+void zlpInitDsetCreation(zlpDsetCreation& record, int rank, bool chunked, int compression) {
+    record = creation_of(extents(rank, H5S_UNLIMITED), extents(rank, H5S_UNLIMITED),
+                         extents(chunked ? rank : 0, H5S_UNLIMITED), compression);
+}
+
+void zlpResetDsetCreation(zlpDsetCreation& record, int rank, bool chunked, int compression) {
+    zlpDsetCreation fresh;
+    zlpInitDsetCreation(fresh, rank, chunked, compression);
+    fresh.szip = record.szip;
+    fresh.shuffle = record.shuffle;
+    if (rank == record.rank) {
+        fresh.dims = record.dims;
+        fresh.maxdims = record.maxdims;
+        if (chunked && record.chunked) fresh.chunk = record.chunk;
+    }
+    record = fresh;
+}
+
+zl_id zlpSetDsetCreationDim(zlpDsetCreation& record, int index, hsize_t dim, hsize_t maxdim, hsize_t chunk) {
+    if (index < 0 || index >= record.rank) return zl_wrong_selection;
+    record.dims[index] = dim;
+    record.maxdims[index] = maxdim;
+    if (record.chunked) record.chunk[index] = chunk;
+    return 1;
+}
+
+zl_id zlpSetDsetCreationFill(zlpDsetCreation& record, zl_id type, const void* value) {
+    record.fill_type = type;
+    record.fill_value = value;
+    return 1;
+}
+
+zl_id zlpSetDsetCreationSzip(zlpDsetCreation& record, bool on) {
+    record.szip = on;
+    return 1;
+}
+
+zl_id zlpSetDsetCreationShuffle(zlpDsetCreation& record, bool on) {
+    record.shuffle = on;
+    return 1;
+}
+
+zlpDsetCreation creation_of(const extents& dims, const extents& maxdims, const extents& chunk,
+                            int compression) {
+    zlpDsetCreation record;
+    record.rank = static_cast<int>(dims.size());
+    record.dims = dims;
+    record.maxdims = maxdims;
+    record.chunked = !chunk.empty();
+    record.chunk = chunk;
+    record.compression = compression;
+    return record;
+}
+
+h5_space zlpCreateDataspace(const zlpDsetCreation& record) {
+    return h5_space(H5Screate_simple(record.rank, record.dims.data(), record.maxdims.data()));
+}
+
+h5_properties zlpCreateDsetPlist(const zlpDsetCreation& record) {
+    constexpr unsigned szip_options = H5_SZIP_NN_OPTION_MASK | H5_SZIP_ALLOW_K13_OPTION_MASK,
+                       szip_pixels = 16;
+    h5_properties list(H5Pcreate(H5P_DATASET_CREATE));
+    if (list < 0) return list;
+    if (record.chunked) {
+        if (const zl_id status = H5Pset_chunk(list, record.rank, record.chunk.data()); status < 0) {
+            return h5_properties(status);
+        }
+    }
+    if (record.shuffle && (record.compression != -1 || record.szip)) H5Pset_shuffle(list);
+    if (record.compression != -1) H5Pset_deflate(list, record.compression);
+    if (record.fill_value) H5Pset_fill_value(list, record.fill_type, record.fill_value);
+    if (record.szip) H5Pset_szip(list, szip_options, szip_pixels);
+    return list;
+}
+
+zl_id zlpCreateDset(zl_id group, const std::string& name, const zlpDsetCreation& record, zl_id file_type,
+                    zl_id& dataset) {
+    const h5_space space = zlpCreateDataspace(record);
+    const h5_properties list = zlpCreateDsetPlist(record);
+    return dataset = H5Dcreate2(group, name.c_str(), file_type, space, H5P_DEFAULT, list, H5P_DEFAULT);
+}
+
+zl_id create_and_write(zl_id group, const std::string& name, const zlpDsetCreation& record, zl_id file_type,
+                       zl_id memory_type, const void* values, bool may_skip_write) {
+    h5_dataset dataset;
+    if (const zl_id status = zlpCreateDset(group, name, record, file_type, dataset.out()); status < 0)
+        return status;
+    if (skips_writes(may_skip_write)) return 0;
+    return H5Dwrite(dataset, memory_type, H5S_ALL, H5S_ALL, H5P_DEFAULT, values);
+}
+
+void zlpSetSkipDataWrites(int value) {
+    skip_data_writes_set = true;
+    skip_data_writes = value;
+}
+bool zlpSkipDataWritesIsSet() {
+    return skip_data_writes_set;
+}
+int zlpGetSkipDataWrites() {
+    return skip_data_writes;
+}
+
+// ---- Texts
+
+zl_id zlpWriteStringDset(zl_id group, const std::string& name, const std::string& text) {
+    return zlpCreateAndWriteDset(group, name, creation_of({1}, {1}, {}, -1), string_type(text.size() + 1),
+                                 text.c_str());
+}
+
+zl_id zlpWriteStringArrayDset(zl_id group, const std::string& name, int length,
+                              const std::vector<std::string>& texts) {
+    if (length < 0) return zl_wrong_selection;
+    const std::size_t slot = length + 1;
+    std::string slots(texts.size() * slot, '\0');
+    for (std::size_t i = 0; i < texts.size(); ++i) texts[i].copy(&slots[i * slot], length);
+    const extents n{texts.size()};
+    return zlpCreateAndWriteDset(group, name, creation_of(n, n, n, 9), string_type(slot), slots.data());
+}
+
+zl_id zlpReadStringDset(zl_id group, const std::string& name, std::string& text) {
+    const h5_dataset dataset(H5Dopen2(group, name.c_str(), H5P_DEFAULT));
+    if (dataset < 0) return dataset;
+    const h5_space space(H5Dget_space(dataset));
+    if (H5Sis_simple(space) <= 0 || H5Sget_simple_extent_ndims(space) != 1) return zl_wrong_rank;
+    if (H5Sget_simple_extent_npoints(space) != 1) return zl_wrong_selection;
+    const std::size_t stored_size = H5Tget_size(h5_type(H5Dget_type(dataset)));
+    std::string buffer(stored_size + 1, '\0');  // room for a NUL behind a text that fills its slot
+    const zl_id status =
+        H5Dread(dataset, string_type(buffer.size()), H5S_ALL, H5S_ALL, H5P_DEFAULT, buffer.data());
+    if (status >= 0) text = buffer.c_str();
+    return status;
+}
+
+// ---- Extents
+
+zl_id zlpGetSimpleDataspaceInfo(zl_id space, extents& size, extents& maximum) {
+    const int rank = H5Sget_simple_extent_ndims(space);
+    size.assign(std::max(rank, 0), 0);
+    maximum = size;
+    return rank <= 0 ? rank : H5Sget_simple_extent_dims(space, size.data(), maximum.data());
+}
+
+zl_id zlpGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, extents& size,
+                                        extents& maximum) {
+    const h5_dataset dataset(H5Dopen2(group, name.c_str(), H5P_DEFAULT));
+    if (dataset < 0) return zl_failed;
+    return zlpGetSimpleDataspaceInfo(h5_space(H5Dget_space(dataset)), size, maximum);
+}
+
+// ---- Reads that are more than a pattern
+
+zl_id zlpReadDset1D(zl_id group, const std::string& name, int n, H5T_class_t required, zl_id memory_type,
+                    void* values) {
+    open_dataset dataset;
+    if (const zl_id status = dataset.open(group, name); status < 0) return status;
+    if (dataset.stored_class != required) return zl_wrong_class;
+    if (dataset.size != extents{hsize_t(n)}) return zl_wrong_object;
+    return H5Dread(dataset.id, memory_type, H5S_ALL, H5S_ALL, H5P_DEFAULT, values);
+}
+
+zl_id zlpReadDset1DDoublePortion(zl_id group, const std::string& name, hsize_t start, hsize_t count,
+                                 double* values) {
+    open_dataset dataset;
+    if (dataset.open(group, name) >= 0 && dataset.stored_class != H5T_FLOAT) {
+        std::printf("datafile/dataset_primitives.cpp:%d: ERROR: dataset must be H5T_FLOAT\n", __LINE__);
+        return zl_wrong_object;
+    }
+    return read_block(group, name, {{start}, {count}}, values);
+}
+
+zl_id zlpReadDsetDoubleSparse(zl_id group, const std::string& name, const extents& size, double* values) {
+    extents index_size, maximum;
+    zl_id index_rank;
+    {
+        const quiet_errors quiet;
+        index_rank = zlpGetSimpleDataspaceInfoFromName(group, "Indices", index_size, maximum);
+    }
+    if (index_rank < 0) return read_whole(group, name, size, H5T_FLOAT, native_type<double>(), values);
+
+    const hsize_t positions = elements_in(size);
+    std::vector<double> stored(positions), indices(elements_in(index_size));
+    if (indices.size() > stored.size()) return zl_wrong_object;
+    zl_id status = read_whole(group, name, size, H5T_FLOAT, native_type<double>(), stored.data());
+    if (status < 0) return status;
+    status = read_whole(group, "Indices", index_size, H5T_NO_CLASS, native_type<double>(), indices.data());
+    if (status < 0) return status;
+    for (std::size_t k = 0; k < indices.size(); ++k) {
+        if (indices[k] >= 1 && indices[k] <= double(positions))
+            values[std::size_t(indices[k]) - 1] = stored[k];
+    }
+    return status;
+}
+
+}  // namespace kor

@@ -1,0 +1,217 @@
+// Creation, opening and closing of data files, their stamp at the root, and the groups of each kind.
+
+#include "datafile/files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <fstream>
+
+#include "datafile/dataset_primitives.h"
+#include "datafile/object_primitives.h"
+
+namespace kor {
+namespace {
+
+constexpr float library_version = 2.0f;
+constexpr char file_type_text[] = "Zelb";
+
+h5_properties access_properties() {
+    h5_properties access(H5Pcreate(H5P_FILE_ACCESS));
+    H5Pset_fclose_degree(access, H5F_CLOSE_STRONG);
+    return access;
+}
+
+// HDF5 empties a file before it finds out that another program holds it; so the lock is tested first.
+bool is_locked(const std::string& name) {
+    const int descriptor = ::open(name.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return false;
+    const bool locked = ::flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    ::close(descriptor);
+    return locked;
+}
+
+zl_id write_stamp(zl_id file) {
+    const zl_id status = zlpWriteStringDset(file, "File Type", file_type_text);
+    if (status < 0) return status;
+    return zlpWriteDsetFloat(file, "File Version", creation_of({1}, {1}, {}, -1), &library_version);
+}
+
+zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool in_memory) {
+    constexpr std::size_t memory_increment = 10000;
+    file = -1;
+    zlpPrepareForFile();
+    const h5_properties access = access_properties();
+    if (in_memory) {
+        if (const zl_id status = H5Pset_fapl_core(access, memory_increment, false); status < 0) return status;
+    } else if (overwrite && is_locked(name)) {
+        zlpAddErrorMessage("The file is in use by another program: " + name);
+        return zl_failed;
+    }
+    H5check();
+    h5_file created(H5Fcreate(name.c_str(), overwrite ? H5F_ACC_TRUNC : H5F_ACC_EXCL, H5P_DEFAULT, access));
+    const zl_id status = created < 0 ? zl_id(created) : write_stamp(created);
+    return file = status < 0 ? status : created.release();
+}
+
+zl_id create_group(zl_id parent, const std::string& path, const char* grouptype, zl_id& group) {
+    return group = zlpCreateGroupPath(parent, path, grouptype);
+}
+
+zl_id open_group(zl_id parent, const std::string& path, zl_id& group) {
+    return group = H5Gopen2(parent, path.c_str(), H5P_DEFAULT);
+}
+
+// A group with its fixed subgroups: all of them or a failure.
+struct subgroup {
+    const char *name, *grouptype;
+};
+template <std::size_t n>
+zl_id create_group_family(zl_id parent, const std::string& path, const char* grouptype,
+                          const subgroup (&members)[n], zl_id& group) {
+    h5_group top(zlpCreateGroupPath(parent, path, grouptype));
+    group = top;
+    if (top < 0) return zl_failed;
+    for (const subgroup& member : members) {
+        if (h5_group(zlpCreateGroupPath(top, member.name, member.grouptype)) < 0) {
+            group = zl_failed;
+            return zl_failed;
+        }
+    }
+    return top.release();
+}
+
+}  // namespace
+
+// ---- Files
+
+zl_id zlCreateFile(const std::string& name, zl_id& file, bool overwrite) {
+    return zlpCreateFile(name, file, overwrite, false);
+}
+
+zl_id zlCreateInMemoryFile(const std::string& name, zl_id& file) {
+    return zlpCreateFile(name, file, true, true);
+}
+
+zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
+    file = -1;
+    zlpPrepareForFile();
+    if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
+    H5check();
+    h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties()));
+    std::string file_type;
+    if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
+        return zl_not_zelb;
+    }
+    return file = opened.release();
+}
+
+zl_id zlCloseFile(zl_id file) {
+    return H5Fclose(file);
+}
+
+zl_id zlGetLibraryVersion(float& version) {
+    version = library_version;
+    return 1;
+}
+
+zl_id zlGetFileVersion(zl_id file, float& version) {
+    return zlpReadDset1D(file, "File Version", 1, H5T_FLOAT, native_type<float>(), &version);
+}
+
+zl_id zlWriteDebugLine(const std::string& text, int number) {
+    std::ofstream debug("dbg.txt", std::ios::app);
+    debug << text << ':' << number << '\n';
+    debug.close();
+    return debug.good() ? 0 : zl_failed;
+}
+
+// ---- Groups
+
+zl_id zlCreateGenericGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return create_group(parent, path, "Generic", group);
+}
+zl_id zlCreateMaterialSimulationGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return create_group(parent, path, "Material Simulation", group);
+}
+zl_id zlCreateStationGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return create_group(parent, path, "Station", group);
+}
+zl_id zlCreateGridGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return create_group(parent, path, "GRID", group);
+}
+zl_id zlCreateMeshGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return create_group_family(parent, path, "MESH", {{"Nodes", "NodeGroup"}, {"Elements", "ElemGroup"}},
+                               group);
+}
+zl_id zlCreateCrossSectionGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return create_group_family(parent, path, "XSECS",
+                               {{"CrossSectionGeometry", "GeomGroup"},
+                                {"LineProperties", "LineGroup"},
+                                {"PointProperties", "PointGroup"},
+                                {"Profiles", "ProfilesGroup"},
+                                {"XSECS", "XSECSGroup"}},
+                               group);
+}
+
+zl_id zlCreateCoordinateGroup(zl_id file, zl_id& group) {
+    if (create_group(file, "Coordinates", "Coordinates", group) < 0) return group;
+    const int version = 2;
+    const zl_id status = zlpWriteIntAttribute(group, "Version", 1, &version);
+    return status < 0 ? status : 1;
+}
+
+zl_id zlOpenCoordinateGroup(zl_id parent, zl_id& group) {
+    return open_group(parent, "Coordinates", group);
+}
+zl_id zlCreatePropertyGroup(zl_id parent, zl_id& group) {
+    return create_group(parent, "PROPERTIES", "PROPERTIES", group);
+}
+zl_id zlOpenPropertyGroup(zl_id parent, zl_id& group) {
+    return open_group(parent, "PROPERTIES", group);
+}
+zl_id zlOpenGroup(zl_id parent, const std::string& path, zl_id& group) {
+    return open_group(parent, path, group);
+}
+zl_id zlCloseGroup(zl_id group) {
+    return H5Gclose(group);
+}
+
+zl_id zlGetGroupPathSize(zl_id group, int& length) {
+    return length = static_cast<int>(H5Iget_name(group, nullptr, 0));
+}
+
+zl_id zlGetGroupPath(zl_id group, int length, std::string& path) {
+    return length < 2 ? zl_failed : zlpGetObjectPath(group, path);
+}
+
+// ---- Groups of one kind
+
+zl_id zlGetGroupPathsSizeForMeshes(zl_id start, int& count, int& length) {
+    return zlpCountGroupsOfType(start, "MESH", count, length, false);
+}
+zl_id zlGetGroupPathsForMeshes(zl_id start, int count, int length, std::vector<std::string>& paths) {
+    return zlpGetGroupPathsOfType(start, "MESH", count, length, paths, false);
+}
+zl_id zlGetGroupPathsSizeForGrids(zl_id start, int& count, int& length) {
+    return zlpCountGroupsOfType(start, "GRID", count, length, false);
+}
+zl_id zlGetGroupPathsForGrids(zl_id start, int count, int length, std::vector<std::string>& paths) {
+    return zlpGetGroupPathsOfType(start, "GRID", count, length, paths, false);
+}
+zl_id zlGetGroupPathsSizeForCrossSections(zl_id start, int& count, int& length) {
+    return zlpCountGroupsOfType(start, "XSECS", count, length, false);
+}
+zl_id zlGetGroupPathsForCrossSections(zl_id start, int count, int length, std::vector<std::string>& paths) {
+    return zlpGetGroupPathsOfType(start, "XSECS", count, length, paths, false);
+}
+zl_id zlGetGroupPathsSizeForGeometricPaths(zl_id start, int& count, int& length) {
+    return zlpCountGroupsOfType(start, "GEOMETRIC PATHS", count, length, false);
+}
+zl_id zlGetGroupPathsForGeometricPaths(zl_id start, int count, int length, std::vector<std::string>& paths) {
+    return zlpGetGroupPathsOfType(start, "GEOMETRIC PATHS", count, length, paths, false);
+}
+
+}  // namespace kor

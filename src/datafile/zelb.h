@@ -1,0 +1,7 @@
+#pragma once
+
+// Everything that the models call of the data-file library: zelb_* calls, each with its status as the last
+// argument, and the handles zl_file and zl_group that close themselves.
+
+#include "datafile/files.h"
+#include "datafile/library.h"

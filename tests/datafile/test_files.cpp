@@ -1,0 +1,220 @@
+#include <gtest/gtest.h>
+#include <hdf5.h>
+#include <sys/file.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "datafile/zelb.h"
+#include "support/temp_folder.h"
+
+namespace kor {
+namespace {
+
+struct data_files : testing::Test {
+    temp_folder folder;
+    std::string name = folder.file("a.h5");
+    zl_id status = 0;
+};
+
+// What a plain HDF5 program sees of a fixed-length text.
+std::string plain_text(hid_t type, const std::vector<char>& bytes) {
+    EXPECT_EQ(H5Tget_class(type), H5T_STRING);
+    EXPECT_EQ(H5Tget_strpad(type), H5T_STR_NULLTERM);
+    EXPECT_EQ(H5Tget_size(type), std::string(bytes.data()).size() + 1);
+    return bytes.data();
+}
+
+std::string plain_grouptype(hid_t file, const char* path) {
+    const hid_t group = H5Gopen2(file, path, H5P_DEFAULT),
+                attribute = H5Aopen(group, "Grouptype", H5P_DEFAULT);
+    const hid_t type = H5Aget_type(attribute);
+    std::vector<char> bytes(H5Tget_size(type));
+    H5Aread(attribute, type, bytes.data());
+    const std::string text = plain_text(type, bytes);
+    H5Tclose(type);
+    H5Aclose(attribute);
+    H5Gclose(group);
+    return text;
+}
+
+TEST_F(data_files, new_file_is_stamped_as_other_tools_expect) {
+    zl_id file = 0;
+    zelb_create_file(name + "   ", false, file, status);
+    ASSERT_GT(status, 0);
+    EXPECT_EQ(status, file);
+    zelb_close_file(file, status);
+
+    const hid_t plain = H5Fopen(name.c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
+    for (const char* stamp : {"File Type", "File Version"}) {
+        const hid_t dataset = H5Dopen2(plain, stamp, H5P_DEFAULT), type = H5Dget_type(dataset);
+        const hid_t space = H5Dget_space(dataset), list = H5Dget_create_plist(dataset);
+        hsize_t size = 0, maximum = 0;
+        EXPECT_EQ(H5Sget_simple_extent_dims(space, &size, &maximum), 1);
+        EXPECT_EQ(size, 1u);
+        EXPECT_EQ(maximum, 1u);
+        EXPECT_EQ(H5Pget_layout(list), H5D_CONTIGUOUS);
+        std::vector<char> bytes(H5Tget_size(type));
+        H5Dread(dataset, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, bytes.data());
+        if (H5Tget_class(type) == H5T_STRING) {
+            EXPECT_EQ(plain_text(type, bytes), "Zelb");
+        } else {
+            EXPECT_GT(H5Tequal(type, H5T_NATIVE_FLOAT), 0);
+            EXPECT_EQ(*reinterpret_cast<float*>(bytes.data()), 2.0f);
+        }
+        H5Pclose(list);
+        H5Sclose(space);
+        H5Tclose(type);
+        H5Dclose(dataset);
+    }
+    H5Fclose(plain);
+}
+
+TEST_F(data_files, unfit_files_give_their_status_and_stay_as_they_are) {
+    const std::string text = folder.write("text.h5", "no data file");
+    const std::string plain = folder.file("plain.h5"), blank = folder.file("blank.h5");
+    H5Fclose(H5Fcreate(plain.c_str(), H5F_ACC_TRUNC, H5P_DEFAULT, H5P_DEFAULT));
+    const hid_t other = H5Fcreate(blank.c_str(), H5F_ACC_TRUNC, H5P_DEFAULT, H5P_DEFAULT);
+    const hid_t type = H5Tcopy(H5T_C_S1);
+    H5Tset_size(type, 6);
+    const hsize_t one = 1;
+    const hid_t space = H5Screate_simple(1, &one, nullptr);
+    const hid_t dataset = H5Dcreate2(other, "File Type", type, space, H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT);
+    H5Dwrite(dataset, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, "Zelb ");
+    H5Dclose(dataset);
+    H5Sclose(space);
+    H5Tclose(type);
+    H5Fclose(other);
+
+    const std::pair<std::string, zl_id> cases[] = {{folder.file("missing.h5"), zl_not_hdf5},
+                                                   {text, zl_not_hdf5},
+                                                   {plain, zl_not_zelb},
+                                                   {blank, zl_not_zelb}};
+    for (const auto& [file_name, expected] : cases) {
+        zl_id file = 7;
+        zelb_open_file(file_name, false, file, status);
+        EXPECT_EQ(status, expected) << file_name;
+        EXPECT_EQ(file, -1);
+        int open = 0;
+        EXPECT_EQ(zlGetNumOpenIdentifiers(zl_all_files, open), 0) << file_name;
+        if (!std::filesystem::exists(file_name)) continue;
+        const std::string before = read_text_file(file_name);
+        zelb_create_file(file_name, false, file, status);
+        EXPECT_LT(status, 0);
+        EXPECT_EQ(read_text_file(file_name), before);
+    }
+}
+
+TEST_F(data_files, file_held_by_another_program_is_not_emptied) {
+    zl_file file;
+    zelb_create_file(name, true, file, status);
+    file.reset();
+    const std::string before = read_text_file(name);
+    const int descriptor = ::open(name.c_str(), O_RDONLY);
+    ASSERT_EQ(::flock(descriptor, LOCK_EX), 0);
+    zelb_create_file(name, true, file, status);
+    EXPECT_LT(status, 0);
+    EXPECT_EQ(read_text_file(name), before);
+    ::close(descriptor);
+    zelb_create_file(name, true, file, status);
+    EXPECT_GT(status, 0);
+}
+
+TEST_F(data_files, group_paths_are_tagged_at_their_end_and_checked_when_they_exist) {
+    zl_file file;
+    zelb_create_file(name, true, file, status);
+    zl_group run, again, grid;
+    zelb_create_generic_group(file, "Results/Run1", run, status);
+    EXPECT_GT(status, 0);
+    zelb_create_generic_group(file, "Results/Run1", again, status);
+    EXPECT_GT(status, 0);
+    zelb_create_grid_group(file, "Results/Run1", grid, status);
+    EXPECT_LT(status, 0);
+    EXPECT_EQ(plain_grouptype(file, "Results/Run1"), "Generic");
+    EXPECT_EQ(H5Aexists_by_name(file, "Results", "Grouptype", H5P_DEFAULT), 0);
+
+    // The group itself, by an empty path: a mismatch must not close the caller's own group.
+    zelb_create_grid_group(run, "", grid, status);
+    EXPECT_LT(status, 0);
+    zelb_create_generic_group(run, "", grid, status);
+    EXPECT_GT(status, 0);
+    EXPECT_NE(zl_id(grid), zl_id(run));
+    int length = 0;
+    std::string path;
+    zelb_get_group_path_size(run, length, status);
+    zelb_get_group_path(run, length, path, status);
+    EXPECT_EQ(path, "Results/Run1");
+
+    zl_id coordinates = 0;
+    EXPECT_EQ(zlCreateCoordinateGroup(file, coordinates), 1);
+    EXPECT_EQ(plain_grouptype(file, "Coordinates"), "Coordinates");
+    EXPECT_LT(zlCreateCoordinateGroup(-1, coordinates), 0);
+}
+
+TEST_F(data_files, search_passes_untagged_and_generic_groups_and_ends_on_circles) {
+    zl_file file;
+    zelb_create_file(name, true, file, status);
+    for (const char* path : {"M1", "G/M2", "X/M3", "D/M4"}) {
+        zl_group generic, grid, mesh;
+        if (path[0] == 'G') zelb_create_generic_group(file, "G", generic, status);
+        if (path[0] == 'D') zelb_create_grid_group(file, "D", grid, status);
+        zelb_create_mesh_group(file, path, mesh, status);
+        ASSERT_GT(status, 0) << path;
+    }
+    H5Lcreate_hard(file, "/", file, "X/Top", H5P_DEFAULT, H5P_DEFAULT);
+
+    int count = 0, length = 0;
+    zelb_get_group_paths_size_for_meshes(file, count, length, status);
+    EXPECT_EQ(count, 3);
+    EXPECT_EQ(length, 5);
+    std::vector<std::string> paths;
+    zelb_get_group_paths_for_meshes(file, count, length, paths, status);
+    EXPECT_EQ(paths, (std::vector<std::string>{"G/M2", "M1", "X/M3"}));
+    std::vector<std::string> short_paths(3, "-");
+    zelb_get_group_paths_for_meshes(file, count, 4, short_paths, status);
+    EXPECT_EQ(short_paths, (std::vector<std::string>{"M1", "-", "-"}));
+
+    zl_group folder_x;
+    zelb_open_group(file, "X", folder_x, status);
+    zelb_get_group_paths_for_meshes(folder_x, 1, 5, paths, status);
+    EXPECT_EQ(paths[0], "M3");
+}
+
+TEST_F(data_files, failures_are_listed_until_the_next_file_and_lost_identifiers_can_be_closed) {
+    zl_id file = 0, group = 0;
+    zelb_create_file(name, true, file, status);
+    std::vector<std::string> texts;
+    int count = 0;
+    EXPECT_EQ(zlGetErrorMessages(0, texts), zl_failed);
+    zelb_create_generic_group(file, "G", group, status);
+    EXPECT_EQ(zlGetNumErrorMessages(count), 0) << "probing for the group must leave no message";
+
+    for (int i = 0; i < 300; ++i) H5Dopen2(group, "missing", H5P_DEFAULT);
+    ASSERT_EQ(zlGetNumErrorMessages(count), 256);
+    ASSERT_EQ(zlGetErrorMessages(count, texts), 1);
+    EXPECT_EQ(texts[0].rfind("  #000: ", 0), 0u) << texts[0];
+    EXPECT_EQ(texts[1].rfind("    major(", 0), 0u) << texts[1];
+    EXPECT_EQ(texts[2].rfind("    minor(", 0), 0u) << texts[2];
+    EXPECT_EQ(texts[3].rfind("  #001: ", 0), 0u) << texts[3];
+
+    zlCreateCoordinateGroup(file, group);
+    H5Aopen(group, "Version", H5P_DEFAULT);
+    H5Dopen2(file, "File Type", H5P_DEFAULT);
+    EXPECT_EQ(zlCloseOpenIdentifiers(file), 1);
+    EXPECT_EQ(zlGetNumOpenIdentifiers(zl_all_files, count), 0);
+    EXPECT_EQ(zlGetNumErrorMessages(count), 0);
+    EXPECT_EQ(zlCloseOpenIdentifiers(zl_all_files), 1);
+}
+
+TEST_F(data_files, file_in_memory_never_reaches_the_disk) {
+    zl_file file;
+    EXPECT_GT(zlCreateInMemoryFile(name, file.out()), 0);
+    float version = 0;
+    zelb_get_file_version(file, version, status);
+    EXPECT_EQ(version, 2.0f);
+    file.reset();
+    EXPECT_FALSE(std::filesystem::exists(name));
+}
+
+}  // namespace
+}  // namespace kor
