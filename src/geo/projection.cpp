@@ -1,0 +1,225 @@
+// Decides by the two projection records how points are converted, and finds state plane zones by name.
+
+#include "geo/projection.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/messages.h"
+#include "base/text.h"
+#include "geo/ellipsoid.h"
+#include "geo/nad27.h"
+#include "geo/spcs83.h"
+#include "geo/utm.h"
+
+namespace kor {
+namespace {
+
+// Applies convert(x, y) to every point in double precision.
+template <class Convert>
+void for_each_point(int n, float* x, float* y, Convert convert) {
+    for (int i = 0; i < n; ++i) {
+        double px = x[i], py = y[i];
+        convert(px, py);
+        x[i] = static_cast<float>(px);
+        y[i] = static_cast<float>(py);
+    }
+}
+
+utm_zone_data zone_of_grid(int zone, float grid_latitude) {
+    utm_zone_data data = utm_zone(6.0 * (zone - 1) - 177, grid_latitude);
+    // Rounding puts the first degrees south of the equator into the first northern band.
+    if (grid_latitude < 0) data.band = std::min(data.band, 9);
+    return data;
+}
+
+void proj_convert_nad83(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                        float grid_latitude) {
+    const int a = from.coordinate_system, b = to.coordinate_system;
+    if (a > system_state_plane) return;
+    if (a == system_geographic && b == system_utm) {
+        const utm_zone_data zone = zone_of_grid(to.coordinate_zone, grid_latitude);
+        for_each_point(
+            n, x, y, [&](double& px, double& py) { ll2utm(px, py, zone.central_meridian, wgs_84, px, py); });
+    } else if (a == system_utm && b == system_geographic) {
+        const utm_zone_data zone = zone_of_grid(from.coordinate_zone, grid_latitude);
+        for_each_point(
+            n, x, y, [&](double& px, double& py) { utm2ll(px, py, zone.number, zone.band, wgs_84, px, py); });
+    } else if (a == system_geographic && b == system_state_plane) {
+        for_each_point(n, x, y, [&](double& px, double& py) {
+            geo_to_spcs83(std::abs(px), py, to.coordinate_zone, py, px);
+        });
+    } else if (a == system_state_plane && b == system_geographic) {
+        for_each_point(n, x, y, [&](double& px, double& py) {
+            double latitude, west;
+            if (!spcs83_to_geo(py, px, from.coordinate_zone, latitude, west)) return;
+            py = latitude / degree;
+            px = -west / degree;
+            if (px <= -180) px += 360;
+        });
+    } else {
+        diag_print_error("Cannot convert from ", hsystem_names.at(a), " to ", hsystem_names.at(b));
+    }
+}
+
+struct named_zone {
+    const char* name;
+    int code;
+};
+
+constexpr named_zone spzone_table[] = {
+    {"ALASKA ZONE 1", 5001},
+    {"ALASKA ZONE 2", 5002},
+    {"ALASKA ZONE 3", 5003},
+    {"ALASKA ZONE 4", 5004},
+    {"ALASKA ZONE 5", 5005},
+    {"ALASKA ZONE 6", 5006},
+    {"ALASKA ZONE 7", 5007},
+    {"ALASKA ZONE 8", 5008},
+    {"ALASKA ZONE 9", 5009},
+    {"ALASKA ZONE 10", 5010},
+    {"ALABAMA EAST ZONE", 101},
+    {"ALABAMA WEST ZONE", 102},
+    {"ARIZONA EAST ZONE", 201},
+    {"ARIZONA CENTRAL ZONE", 202},
+    {"ARIZONA WEST ZONE", 203},
+    {"ARKANSAS NORTH ZONE", 301},
+    {"ARKANSAS SOUTH ZONE", 302},
+    {"CALIFORNIA ZONE I", 401},
+    {"CALIFORNIA ZONE II", 402},
+    {"CALIFORNIA ZONE III", 403},
+    {"CALIFORNIA ZONE IV", 404},
+    {"CALIFORNIA ZONE V", 405},
+    {"CALIFORNIA ZONE VI", 406},
+    {"CALIFORNIA ZONE VII", 407},
+    {"COLORADO NORTH ZONE", 501},
+    {"COLORADO CENTRAL ZONE", 502},
+    {"COLORADO SOUTH ZONE", 503},
+    {"CONNECTICUT", 600},
+    {"DELAWARE", 700},
+    {"FLORIDA EAST ZONE", 901},
+    {"FLORIDA WEST ZONE", 902},
+    {"FLORIDA NORTH ZONE", 903},
+    {"GEORGIA EAST ZONE", 1001},
+    {"GEORGIA WEST ZONE", 1002},
+    {"HAWAII ZONE 1", 5101},
+    {"HAWAII ZONE 2", 5102},
+    {"HAWAII ZONE 3", 5103},
+    {"HAWAII ZONE 4", 5104},
+    {"HAWAII ZONE 5", 5105},
+    {"IDAHO EAST ZONE", 1101},
+    {"IDAHO CENTRAL ZONE", 1102},
+    {"IDAHO WEST ZONE", 1103},
+    {"ILLINOIS EAST ZONE", 1201},
+    {"ILLINOIS WEST ZONE", 1202},
+    {"INDIANA EAST ZONE", 1301},
+    {"INDIANA WEST ZONE", 1302},
+    {"IOWA NORTH ZONE", 1401},
+    {"IOWA SOUTH ZONE", 1402},
+    {"KANSAS NORTH ZONE", 1501},
+    {"KANSAS SOUTH ZONE", 1502},
+    {"KENTUCKY NORTH ZONE", 1601},
+    {"KENTUCKY SOUTH ZONE", 1602},
+    {"LOUISIANA NORTH ZONE", 1701},
+    {"LOUISIANA SOUTH ZONE", 1702},
+    {"MAINE EAST ZONE", 1801},
+    {"MAINE WEST ZONE", 1802},
+    {"MARYLAND", 1900},
+    {"MASSACHUSETTS MAINLAND", 2001},
+    {"MASSACHUSETTS ISLAND", 2002},
+    {"MICHIGAN NORTH ZONE", 2111},
+    {"MICHIGAN CENTRAL ZONE", 2112},
+    {"MICHIGAN SOUTH ZONE", 2113},
+    {"MINNESOTA NORTH ZONE", 2201},
+    {"MINNESOTA CENTRAL ZONE", 2202},
+    {"MINNESOTA SOUTH ZONE", 2203},
+    {"MISSISSIPPI EAST ZONE", 2301},
+    {"MISSISSIPPI WEST ZONE", 2302},
+    {"MISSOURI EAST ZONE", 2401},
+    {"MISSOURI CENTRAL ZONE", 2402},
+    {"MISSOURI WEST ZONE", 2403},
+    {"MONTANA", 2500},
+    {"MONTANA NORTH ZONE", 2501},
+    {"MONTANA CENTRAL ZONE", 2502},
+    {"MONTANA SOUTH ZONE", 2503},
+    {"NEBRASKA", 2600},
+    {"NEBRASKA NORTH ZONE", 2601},
+    {"NEBRASKA SOUTH ZONE", 2602},
+    {"NEVADA EAST ZONE", 2701},
+    {"NEVADA CENTRAL ZONE", 2702},
+    {"NEVADA WEST ZONE", 2703},
+    {"NEW HAMPSHIRE", 2800},
+    {"NEW JERSEY", 2900},
+    {"NEW MEXICO EAST ZONE", 3001},
+    {"NEW MEXICO CENTRAL ZONE", 3002},
+    {"NEW MEXICO WEST ZONE", 3003},
+    {"NEW YORK EAST ZONE", 3101},
+    {"NEW YORK CENTRAL ZONE", 3102},
+    {"NEW YORK WEST ZONE", 3103},
+    {"NEW YORK LONG ISLAND ZONE", 3104},
+    {"NORTH DAKOTA NORTH ZONE", 3301},
+    {"NORTH DAKOTA SOUTH ZONE", 3302},
+    {"OHIO NORTH ZONE", 3401},
+    {"OHIO SOUTH ZONE", 3402},
+    {"OKLAHOMA NORTH ZONE", 3501},
+    {"OKLAHOMA SOUTH ZONE", 3502},
+    {"OREGON NORTH ZONE", 3601},
+    {"OREGON SOUTH ZONE", 3602},
+    {"PENNSYLVANIA NORTH ZONE", 3701},
+    {"PENNSYLVANIA SOUTH ZONE", 3702},
+    {"RHODE ISLAND", 3800},
+    {"SOUTH CAROLINA", 3900},
+    {"SOUTH CAROLINA NORTH ZONE (NAD27)", 3901},
+    {"SOUTH CAROLINA SOUTH ZONE (NAD27)", 3902},
+    {"SOUTH DAKOTA NORTH ZONE", 4001},
+    {"SOUTH DAKOTA SOUTH ZONE", 4002},
+    {"TENNESSEE", 4100},
+    {"TEXAS NORTH ZONE", 4201},
+    {"TEXAS NORTH CENTRAL ZONE", 4202},
+    {"TEXAS CENTRAL ZONE", 4203},
+    {"TEXAS SOUTH CENTRAL ZONE", 4204},
+    {"UTAH NORTH ZONE", 4301},
+    {"UTAH CENTRAL ZONE", 4302},
+    {"UTAH SOUTH ZONE", 4303},
+    {"VERMONT", 4400},
+    {"VIRGINIA NORTH ZONE", 4501},
+    {"VIRGINIA SOUTH ZONE", 4502},
+    {"WASHINGTON NORTH ZONE", 4601},
+    {"WASHINGTON SOUTH ZONE", 4602},
+    {"WEST VIRGINIA NORTH ZONE", 4701},
+    {"WEST VIRGINIA SOUTH ZONE", 4702},
+    {"WISCONSIN NORTH ZONE", 4801},
+    {"WISCONSIN CENTRAL ZONE", 4802},
+    {"WISCONSIN SOUTH ZONE", 4803},
+    {"WYOMING EAST ZONE", 4901},
+    {"WYOMING EAST CENTRAL ZONE", 4902},
+    {"WYOMING WEST CENTRAL ZONE", 4903},
+    {"WYOMING WEST ZONE", 4904},
+};
+
+}  // namespace
+
+void proj_default(proj_record& proj) {
+    const int zone = proj.coordinate_zone;
+    proj = proj_record();
+    proj.coordinate_zone = zone;
+}
+
+void proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                  float grid_latitude) {
+    if (from.horizontal_datum != to.horizontal_datum)
+        diag_print_error("Cannot convert between different Horizontal Projections");
+    if (from.coordinate_system == to.coordinate_system && from.horizontal_units == to.horizontal_units)
+        return;
+    if (from.horizontal_datum == datum_nad27) proj_convert_gctp(from, to, n, x, y);
+    if (from.horizontal_datum == datum_nad83) proj_convert_nad83(from, to, n, x, y, grid_latitude);
+}
+
+int spzone_code(const std::string& zone_name) {
+    const std::string name = trimmed(uppercase(underscore2blank(zone_name)));
+    for (const named_zone& zone : spzone_table)
+        if (name == zone.name) return zone.code;
+    return 0;
+}
+
+}  // namespace kor

@@ -1,0 +1,151 @@
+#include "geo/projection.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "base/messages.h"
+
+namespace kor {
+namespace {
+
+proj_record record(int datum, int system, int units, int zone = 0) {
+    proj_record proj;
+    proj.horizontal_datum = datum;
+    proj.coordinate_system = system;
+    proj.horizontal_units = units;
+    proj.coordinate_zone = zone;
+    return proj;
+}
+
+constexpr int radians = 0, feet = 1, metres = 2, degrees = 4;
+constexpr int lambert = 4, mercator = 5;
+
+struct point {
+    float x, y;
+};
+
+point converted(const proj_record& from, const proj_record& to, point p, float grid_latitude = 30) {
+    proj_convert(from, to, 1, &p.x, &p.y, grid_latitude);
+    return p;
+}
+
+TEST(Projection, DefaultsKeepTheZone) {
+    proj_record proj = record(datum_nad83, system_utm, degrees, 15);
+    proj.vertical_offset = 3;
+    proj_default(proj);
+    EXPECT_EQ(proj.coordinate_zone, 15);
+    EXPECT_EQ(std::string(hdatum_names[proj.horizontal_datum]), "LOCAL");
+    EXPECT_EQ(std::string(hsystem_names[proj.coordinate_system]), "LOCAL");
+    EXPECT_EQ(std::string(hunit_names[proj.horizontal_units]), "METERS");
+    EXPECT_EQ(std::string(vdatum_names[proj.vertical_datum]), "LOCAL");
+    EXPECT_EQ(std::string(vunit_names[proj.vertical_units]), "METERS");
+    EXPECT_EQ(proj.vertical_offset, 0);
+}
+
+TEST(Projection, PairsThatLeaveThePointsAsTheyAre) {
+    struct {
+        proj_record from, to;
+    } const cases[] = {
+        {record(datum_nad83, system_utm, metres, 15), record(datum_nad83, system_utm, metres, 16)},
+        {record(datum_local, system_local, metres), record(datum_local, system_geographic, feet)},
+        {record(datum_nad83, lambert, metres), record(datum_nad83, system_geographic, degrees)},
+        {record(datum_nad83, system_geographic, degrees),
+         record(datum_nad83, system_state_plane, metres, 2101)},
+        {record(datum_nad83, system_state_plane, metres, 0), record(datum_nad83, system_geographic, degrees)},
+        {record(datum_nad27, system_geographic, degrees),
+         record(datum_nad27, system_state_plane, metres, 1701)},
+        {record(datum_nad27, system_geographic, degrees), record(datum_nad27, system_utm, metres, 99)},
+        {record(datum_nad27, system_geographic, degrees), record(datum_nad27, lambert, metres)},
+    };
+    for (const auto& c : cases)
+        for (int repetition = 1; repetition <= 2; ++repetition) {
+            const point p = converted(c.from, c.to, {-90.25f, 29.5f});
+            EXPECT_EQ(p.x, -90.25f) << &c - cases;
+            EXPECT_EQ(p.y, 29.5f) << &c - cases;
+        }
+}
+
+TEST(Projection, PairsThatEndTheRunEvenWithoutPoints) {
+    struct {
+        proj_record from, to;
+        const char* reason;
+    } const cases[] = {
+        {record(datum_nad27, system_utm, metres), record(datum_nad83, system_utm, metres),
+         "different Horizontal"},
+        {record(datum_nad83, system_geographic, degrees), record(datum_nad83, system_geographic, radians),
+         "GEOGRAPHIC"},
+        {record(datum_nad83, system_utm, metres, 15), record(datum_nad83, system_state_plane, metres, 1701),
+         "STATE_PLANE"},
+        {record(datum_nad83, system_state_plane, metres, 1701), record(datum_nad83, mercator, metres),
+         "MERCATOR"},
+    };
+    for (const auto& c : cases) {
+        try {
+            proj_convert(c.from, c.to, 0, nullptr, nullptr, 30);
+            ADD_FAILURE() << c.reason;
+        } catch (const fatal_stop& stop) {
+            EXPECT_NE(std::string(stop.what()).find(c.reason), std::string::npos) << stop.what();
+        }
+    }
+}
+
+TEST(Projection, Nad83PointsThereAndBack) {
+    const proj_record geographic = record(datum_nad83, system_geographic, degrees);
+    struct {
+        proj_record plane;
+        float grid_latitude;
+        point geo, projected;
+    } const cases[] = {
+        {record(datum_nad83, system_utm, metres, 15), 29, {-94.8f, 29.3f}, {325173.66f, 3242568.0f}},
+        {record(datum_nad83, system_utm, metres, 19), -33, {-70.2f, -33}, {387897.64f, 6348073.6f}},
+        // A grid just south of the equator takes the southern northing.
+        {record(datum_nad83, system_utm, metres, 25), -3, {-33, -3}, {500000, 9668407}},
+        {record(datum_nad83, system_state_plane, metres, 2111), 46, {-85.2f, 46.3f}, {8138653, 170142.7f}},
+    };
+    for (const auto& c : cases) {
+        const point plane = converted(geographic, c.plane, c.geo, c.grid_latitude);
+        EXPECT_NEAR(plane.x, c.projected.x, 1) << c.plane.coordinate_zone;
+        EXPECT_NEAR(plane.y, c.projected.y, 1) << c.plane.coordinate_zone;
+        const point back = converted(c.plane, geographic, plane, c.grid_latitude);
+        EXPECT_NEAR(back.x, c.geo.x, 2e-5f) << c.plane.coordinate_zone;
+        EXPECT_NEAR(back.y, c.geo.y, 1e-5f) << c.plane.coordinate_zone;
+    }
+}
+
+TEST(Projection, StatePlaneTakesLongitudesOfEitherSignAndCrossesTheDateLine) {
+    const proj_record geographic = record(datum_nad83, system_geographic, degrees);
+    const proj_record alaska = record(datum_nad83, system_state_plane, metres, 5010);
+    const point west = converted(geographic, alaska, {-172.5f, 52.5f});
+    const point east = converted(geographic, alaska, {172.5f, 52.5f});
+    EXPECT_EQ(west.x, east.x);
+    EXPECT_EQ(west.y, east.y);
+    // The zone's central meridian is 176 W: the mirror image of 172 W is 180 W, that of 171 W is 179 E.
+    const point p = converted(geographic, alaska, {-171, 52.5f});
+    EXPECT_NEAR(converted(alaska, geographic, {2000000 - p.x, p.y}).x, 179, 2e-5);
+}
+
+TEST(Projection, Nad27PointsGoThroughTheCartographicPackage) {
+    const proj_record geographic = record(datum_nad27, system_geographic, degrees);
+    const proj_record utm = record(datum_nad27, system_utm, metres, 15);
+    converted(geographic, record(datum_nad27, system_utm, metres, 99),
+              {-90, 30});  // refused; must not linger
+    const point plane = converted(geographic, utm, {-90, 30});
+    EXPECT_NEAR(plane.x, 789415.5, 0.1);
+    EXPECT_NEAR(plane.y, 3322395.95, 0.3);
+    const point back = converted(utm, geographic, plane);
+    EXPECT_NEAR(back.x, -90, 1e-5);
+    EXPECT_NEAR(back.y, 30, 1e-5);
+}
+
+TEST(Projection, StatePlaneZonesByName) {
+    EXPECT_EQ(spzone_code("ALABAMA EAST ZONE"), 101);
+    EXPECT_EQ(spzone_code("alabama_east_zone  "), 101);
+    EXPECT_EQ(spzone_code("WYOMING WEST ZONE"), 4904);
+    EXPECT_EQ(spzone_code("ALABAMA EAST"), 0);
+    EXPECT_EQ(spzone_code(""), 0);
+}
+
+}  // namespace
+}  // namespace kor
