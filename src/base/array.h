@@ -54,6 +54,10 @@ class array {
     void alloc_range(int first1, int last1, int first2, int last2, T value = T{}) requires(Rank == 2) {
         make({first1, first2}, {last1 - first1 + 1, last2 - first2 + 1}, value);
     }
+    void alloc_range(int first1, int last1, int first2, int last2, int first3, int last3,
+                     T value = T{}) requires(Rank == 3) {
+        make({first1, first2, first3}, {last1 - first1 + 1, last2 - first2 + 1, last3 - first3 + 1}, value);
+    }
     void release() { array().swap(*this); }
 
     T& operator()(std::ptrdiff_t i) requires(Rank == 1) { return origin_[check(0, i)]; }
