@@ -27,11 +27,18 @@ class card_table {
     card_table(std::initializer_list<card_entry> entries);
     // Takes the card when the table knows its name; otherwise returns false and leaves the stream untouched.
     bool read(text_stream& cards, std::string_view name) const;
+    bool knows(std::string_view name) const;
 
   private:
     std::vector<card_entry> entries_;
     std::unordered_map<std::string, int> index_;  // the first entry that has a name holds it
 };
+
+// Entries for the cards of a feature that this program does not have: the run stops and names the card. A
+// switch may still say OFF.
+card_entry unavailable_cards(std::string_view feature, std::vector<std::string_view> names);
+card_entry unavailable_switch(std::string_view feature, std::vector<std::string_view> names);
+[[noreturn]] void card_unavailable(const text_stream& cards, std::string_view feature);
 
 // Reads a block's inner lines through its table until one of the end cards has been read, the file ends or
 // max_lines lines have been taken here. Comments count as lines; names that the table does not know are

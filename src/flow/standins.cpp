@@ -1,0 +1,27 @@
+// Stands in for the flow step and the friction until they are built: the run advances its clock alone and
+// says so.
+// Whoever builds one of these routines removes it here.
+#include "base/messages.h"
+#include "flow/flow.h"
+
+namespace kor {
+
+void flow_init() {
+    diag_print_warning("The flow equations are not built yet",
+                       "  This run only advances its clock; it computes no flow");
+}
+void flow_print() {}
+
+void fric_default() {}
+bool fric_cards(text_stream&, const std::string&) { return false; }
+void fric_init() {}
+void fric_print() {}
+void fric_eval() {}
+
+void flow_imp() {}
+void flow_wetdry(int) {}
+void flow_grad_interp() {}
+void flow_convflux() {}
+void flow_eddyvis() {}
+
+}  // namespace kor

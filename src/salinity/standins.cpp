@@ -1,0 +1,24 @@
+// Stands in for salinity transport: switching it on stops the run. The water's constant salinity is a card of
+// this reader and takes part in the flow model's water properties.
+// Whoever builds one of these routines removes it here.
+#include "base/card_values.h"
+#include "flow/flow_state.h"
+#include "salinity/salinity.h"
+
+namespace kor {
+
+void sal_default() {}
+
+bool sal_cards(text_stream& cards, const std::string& card) {
+    static const card_table table = {
+        unavailable_switch("salinity transport", {"CALC_SALINITY"}),
+        {{"WATER_SALINITY"}, [](text_stream& in) { card_read(in, flow.water_salinity); }},
+    };
+    return table.read(cards, card);
+}
+
+void sal_init() {}
+void sal_print() {}
+void sal_imp() {}
+
+}  // namespace kor

@@ -1,0 +1,20 @@
+// Stands in for the hydraulic structures: a card that would build one stops the run.
+// Whoever builds one of these routines removes it here.
+#include "base/card_values.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+void struct_default() {}
+
+bool struct_cards(text_stream& cards, const std::string& card) {
+    for (const char* kind : {"TIDE_GATE", "TIDEGATE", "WEIR", "CULVERT", "RUBBLE_MOUND"})
+        if (card.find(kind) != std::string::npos)
+            card_unavailable(cards, "tide gates, weirs, culverts or rubble mounds");
+    return false;
+}
+
+void struct_init() {}
+void struct_print() {}
+
+}  // namespace kor
