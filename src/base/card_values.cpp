@@ -159,9 +159,9 @@ bool read_fixed(std::string_view text, const int (&widths)[N], int* const (&valu
 
 }  // namespace
 
-card_date card_read_date(text_stream& cards) {
+date_time card_read_date(text_stream& cards) {
     const std::string_view line = card_line(cards);
-    card_date date;
+    date_time date;
     const std::size_t dash = line.find('-');
     if (dash == std::string_view::npos || dash < 4 ||
         !read_fixed(line.substr(dash - 4), {4, 2, 2}, {&date.year, &date.month, &date.day}))

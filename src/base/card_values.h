@@ -12,6 +12,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/calendar.h"
 #include "base/messages.h"
 #include "base/text_stream.h"
 
@@ -77,10 +78,7 @@ int card_read_onoff(text_stream& cards, bool& flag);
 void card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
                        std::string& file, std::string& path);
 
-struct card_date {
-    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
-};
-card_date card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
+date_time card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
 
 // A reference to a boundary string: the file, the text that identifies the string in it, and its number.
 void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text,

@@ -74,7 +74,7 @@ TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
 
 TEST(CardValues, DatesHaveAFixedLayout) {
     text_stream cards = card("STARTING_DATE_TIME 2010-01-05  7:30:00");
-    const card_date date = card_read_date(cards);
+    const date_time date = card_read_date(cards);
     EXPECT_EQ(date.year, 2010);
     EXPECT_EQ(date.month, 1);
     EXPECT_EQ(date.day, 5);

@@ -1,0 +1,63 @@
+#include "base/table_interpolation.h"
+
+#include <algorithm>
+
+#include "base/messages.h"
+
+namespace kor {
+namespace {
+
+// The first point of the window: from the stored start forward, else by bisection.
+int window_start(int n, const float* xtab, float x, int order, int start) {
+    const auto xt = [xtab](int i) { return xtab[i - 1]; };
+    const int last = n - order;
+    int g = std::max(start, 1);
+    while (g <= last && xt(g + order) < x) ++g;
+    if (g <= last && xt(g) <= x && x <= xt(g + order)) return g;
+
+    console_line(" WARNING: Problem calculating starting location in plagr_fit");
+    console_line("   Using Bisection search");
+    int lo = 1, hi = last + 1;
+    while (hi > lo + 1) {
+        const int mid = (lo + hi) / 2;
+        (xt(mid) <= x ? lo : hi) = mid;
+    }
+    return lo;
+}
+
+}  // namespace
+
+void plagr_fit(int n, const float* xtab, float x, int m, float* w, int order, int& order_used, int& start) {
+    const int nord = order_used = std::min({n - 1, m - 1, order});
+    std::fill(w, w + std::max(m, 0), 0.0f);
+    if (nord < 0) return;
+    if (x < xtab[0]) {
+        w[0] = 1;
+        start = 1;
+        return;
+    }
+    if (x > xtab[n - 1]) {
+        w[nord] = 1;
+        start = n - nord;
+        return;
+    }
+    start = window_start(n, xtab, x, nord, start);
+    const float* window = xtab + start - 1;
+    float sum = 0;
+    for (int k = 0; k <= nord; ++k) {
+        w[k] = 1;
+        for (int j = 0; j <= nord; ++j)
+            if (j != k) w[k] *= (x - window[j]) / (window[k] - window[j]);
+        sum += w[k];
+    }
+    for (int k = 0; k <= nord; ++k) w[k] /= sum;
+}
+
+float plagr_eval([[maybe_unused]] int n, const float* values, [[maybe_unused]] int m, const float* w,
+                 int order_used, int start) {
+    float value = 0;
+    for (int k = 0; k <= order_used; ++k) value += w[k] * values[start - 1 + k];
+    return value;
+}
+
+}  // namespace kor
