@@ -6,9 +6,11 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <string_view>
 
 #include "base/array.h"
+#include "base/text_stream.h"
 
 namespace kor {
 
@@ -35,6 +37,7 @@ struct solver_def {
     float relax[11] = {0, 1.0f, 0.8f, 0.8f, 0.8f, 0.8f, 0.6f, 0.6f, 1.0f, 0.6f, 0.6f};
     int maxit[6] = {}, maxit_base[6] = {};  // iteration limits by equation, and as configured
     float resid[6] = {};                    // norm of the residual of the last solve, by equation
+    float rms_res0[6] = {};                 // of the first outer iterations; the flow step writes it
     float sor_constant = 1.8f;
     int solver_status =
         1;  // 1 solved, 0 not a number; the flow step's convergence test writes its own values
@@ -45,9 +48,18 @@ struct solver_def {
 extern solver_def solver;
 
 void solver_names();  // defaults, after those of the flow model
-void solver_alloc();  // once the flow model's initialisation has settled the solver
+// The solver choice, iteration limits and relaxation factors.
+bool solver_cards(text_stream& cards, const std::string& card);
+// Settles the solver and its iteration limits for the grid; part of the flow model's initialisation.
+void solver_init();
+void solver_alloc();  // right after the flow model's initialisation
 
+// Relaxes and solves one equation in place. su grows by the relaxation term; res receives the residual before
+// the solve, divided by the diagonal.
 void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_array<float>& sp,
            cell_array<float>& res, cell_array<float>& phi, int ieq);
+
+// Reports on the state of a cell whose equation failed, and returns.
+void diag_solver_failure(int i, int ieq);
 
 }  // namespace kor

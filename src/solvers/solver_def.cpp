@@ -1,0 +1,116 @@
+// The solver settings: defaults, cards, and what follows from the grid.
+#include "solvers/solver_def.h"
+
+#include <algorithm>
+
+#include "base/card_values.h"
+#include "grid/grid_def.h"
+
+namespace kor {
+
+solver_def solver;
+
+void solver_names() { solver = solver_def{}; }
+
+namespace {
+
+void read_solver_name(text_stream& cards) {
+    std::string word;
+    card_read(cards, word);
+    const auto name = std::find(solver_name.begin(), solver_name.end(), word);
+    if (name != solver_name.end()) solver.solver_index = int(name - solver_name.begin());
+}
+
+void read_limit(text_stream& cards, int ieq) {
+    card_read(cards, solver.maxit[ieq]);
+    solver.maxit_base[ieq] = solver.maxit[ieq];
+}
+
+const card_table solver_card_table = {
+    {{"MATRIX_SOLVER", "SOLVER_TYPE"}, read_solver_name},
+    {{"PRESSURE_ITERATIONS", "PRESSURE_ITER", "PRES_ITER", "PRESS_ITER"},
+     [](text_stream& cards) { read_limit(cards, eq_pressure); }},
+    {{"VELOCITY_ITERATIONS", "VELOCITY_ITER", "VEL_ITER"},
+     [](text_stream& cards) {
+         read_limit(cards, eq_u);
+         solver.maxit[eq_v] = solver.maxit_base[eq_v] = solver.maxit[eq_u];
+     }},
+    {{"SEDIMENT_CONCENTRATION_ITERATIONS", "SEDIMENT_TRANSPORT_ITERATIONS"},
+     [](text_stream& cards) {
+         read_limit(cards, eq_sediment);
+         solver.maxit[eq_sediment] = solver.maxit_base[eq_sediment] = std::max(solver.maxit[eq_sediment], 5);
+     }},
+    {{"HYDRO_MAX_ITERATIONS", "HYDRO_MAX_ITER", "SOLVER_MAX_ITER"},
+     [](text_stream& cards) {
+         card_read(cards, solver.outer_maxit);
+         solver.outer_maxit_base = solver.outer_maxit;
+     }},
+    {{"PRESSURE_RELAXATION", "PRESSURE_RELAX", "PRES_RELAX"},
+     [](text_stream& cards) { card_read(cards, solver.relax[8]); }},
+    {{"VELOCITY_RELAXATION", "VELOCITY_RELAX", "VEL_RELAX"},
+     [](text_stream& cards) {
+         card_read(cards, solver.relax[eq_u]);
+         solver.relax[eq_v] = solver.relax[eq_u];
+     }},
+    {{"SUCCESSIVE_OVER_RELAXATION_CONSTANT", "SOR_CONSTANT"},
+     [](text_stream& cards) { card_read(cards, solver.sor_constant); }},
+};
+
+struct default_limits {
+    int pressure, velocity, sediment, salinity;
+    int cells_per_outer, outer;  // outer iterations: ncells / cells_per_outer + outer
+};
+constexpr default_limits limits_of_solver[] = {
+    {40, 10, 10, 10, 0, 0},       // ADI
+    {100, 30, 15, 15, 5000, 30},  // GAUSS-SEIDEL
+    {80, 20, 15, 15, 5000, 30},   // GAUSS-SEIDEL-SOR
+    {15, 5, 5, 5, 10000, 20},     // BICGSTAB
+    {20, 5, 3, 3, 10000, 20},     // GMRES
+    {20, 5, 3, 3, 10000, 20},     // HYBRID
+    {30, 7, 5, 5, 10000, 20},     // SIP
+    {30, 7, 5, 5, 10000, 20},     // ICCG
+    {30, 7, 5, 5, 10000, 20},     // ICCGSTAB
+};
+
+// SIP and ICCG take faces 3 and 4 of a cell as leading to lower numbers, and faces 1 and 2 to higher ones.
+bool has_five_point_order() {
+    if (grid.njoint_cells > 0 || grid.ncells_mesh > 0) return false;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        for (int k = 1; k <= 4; ++k) {
+            const int neighbour = grid.cell2cell(k, i);
+            if (neighbour <= grid.ncells && (neighbour < i) != (k >= 3)) return false;
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+bool solver_cards(text_stream& cards, const std::string& card) { return solver_card_table.read(cards, card); }
+
+void solver_init() {
+    int& index = solver.solver_index;
+    if ((index == solver_sip || index == solver_iccg) && !has_five_point_order()) index = solver_gmres;
+
+    const default_limits& limits = limits_of_solver[index];
+    const int by_equation[] = {0,  // equations count from 1
+                               limits.pressure,
+                               limits.velocity,
+                               limits.velocity,
+                               limits.sediment,
+                               limits.salinity};
+    for (int ieq = eq_pressure; ieq <= eq_salinity; ++ieq) {
+        if (solver.maxit_base[ieq] == 0) solver.maxit[ieq] = by_equation[ieq];
+    }
+    if (solver.outer_maxit_base == 0 && limits.cells_per_outer > 0)
+        solver.outer_maxit = grid.ncells / limits.cells_per_outer + limits.outer;
+
+    for (int ieq = eq_pressure; ieq <= eq_salinity; ++ieq) {
+        solver.maxit_base[ieq] = solver.maxit[ieq];
+        solver.resid[ieq] = 0.0f;
+        solver.rms_res0[ieq] = 1.0e10f;
+    }
+    solver.outer_maxit_base = solver.outer_maxit;
+}
+
+}  // namespace kor
