@@ -17,9 +17,7 @@ namespace {
 int skip_data_writes = 0;
 bool skip_data_writes_set = false;
 
-bool skips_writes(bool may_skip) {
-    return may_skip && skip_data_writes_set && skip_data_writes != 0;
-}
+bool skips_writes(bool may_skip) { return may_skip && skip_data_writes_set && skip_data_writes != 0; }
 
 hsize_t elements_in(const extents& count) {
     return std::accumulate(count.begin(), count.end(), hsize_t{1}, std::multiplies<>());
@@ -34,6 +32,26 @@ bool lies_within(const dataset_block& block, const extents& size) {
         if (block.start[d] > size[d] || block.count[d] > size[d] - block.start[d]) return false;
     }
     return true;
+}
+
+bool of_rank(const std::vector<dataset_block>& blocks, int rank) {
+    return std::all_of(blocks.begin(), blocks.end(), [&](const dataset_block& block) {
+        return static_cast<int>(block.start.size()) == rank && block.count.size() == block.start.size();
+    });
+}
+
+// Selects the union of blocks in the dataset's dataspace.
+zl_id select_blocks(const open_dataset& dataset, const std::vector<dataset_block>& blocks) {
+    H5Sselect_none(dataset.space);
+    for (const dataset_block& block : blocks) {
+        if (!lies_within(block, dataset.size)) return zl_wrong_selection;
+        if (const zl_id status = H5Sselect_hyperslab(dataset.space, H5S_SELECT_OR, block.start.data(),
+                                                     nullptr, block.count.data(), nullptr);
+            status < 0) {
+            return status;
+        }
+    }
+    return 1;
 }
 
 // Steps of a read, with the console text for a failure of each.
@@ -119,15 +137,9 @@ zl_id read_blocks(zl_id group, const std::string& name, const std::vector<datase
     }
     if (dataset.stored_class != required) return fail(step_class, zl_wrong_object, dataset.stored_class);
     const int rank = dataset.rank();
-    H5Sselect_none(dataset.space);
-    for (const dataset_block& block : blocks) {
-        if (rank != static_cast<int>(block.start.size())) return fail(step_rank, zl_wrong_object, rank, rank);
-        if (!lies_within(block, dataset.size)) return fail(step_valid, zl_wrong_selection, 0);
-        if (const zl_id status = H5Sselect_hyperslab(dataset.space, H5S_SELECT_OR, block.start.data(),
-                                                     nullptr, block.count.data(), nullptr);
-            status < 0) {
-            return fail(step_select, status, status);
-        }
+    if (!of_rank(blocks, rank)) return fail(step_rank, zl_wrong_object, rank, rank);
+    if (const zl_id status = select_blocks(dataset, blocks); status < 0) {
+        return fail(status == zl_wrong_selection ? step_valid : step_select, status, status);
     }
     // Memory of the block's own shape lets HDF5 move whole runs.
     const hssize_t selected = H5Sget_select_npoints(dataset.space);
@@ -157,24 +169,50 @@ zl_id write_block(zl_id group, const std::string& name, const dataset_block& blo
     return status < 0 ? zl_wrong_object : status;
 }
 
-zl_id append_block(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
-                   const void* values, const append_rule& rule) {
+zl_id write_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
+                   zl_id memory_type, const void* values) {
     open_dataset dataset;
+    if (dataset.open(group, name) < 0 || !of_rank(blocks, dataset.rank()) ||
+        dataset.stored_class != H5Tget_class(memory_type)) {
+        return zl_wrong_object;
+    }
+    if (const zl_id status = select_blocks(dataset, blocks); status < 0) return status;
+    const h5_space memory = space_of({hsize_t(H5Sget_select_npoints(dataset.space))});
+    return H5Dwrite(dataset.id, memory_type, memory, dataset.space, H5P_DEFAULT, values);
+}
+
+static zl_id open_for_append(open_dataset& dataset, zl_id group, const std::string& name,
+                             const extents& count, zl_id memory_type, const append_rule& rule) {
     if (const zl_id status = dataset.open(group, name, rule.held); status < 0) return status;
     const int rank = static_cast<int>(count.size());
     if (dataset.rank() != rank || dataset.stored_class != H5Tget_class(memory_type)) return zl_wrong_object;
-    dataset_block block{extents(rank, 0), count};
     for (int d = 0; d < rank; ++d) {
         if (d != rule.dimension && count[d] != dataset.size[d]) return zl_wrong_object;
     }
-    const hsize_t behind = dataset.size[rule.dimension], added = count[rule.dimension];
-    if (added > dataset.maximum[rule.dimension] - behind) return zl_wrong_object;
-    block.start[rule.dimension] = behind;
+    const hsize_t room = dataset.maximum[rule.dimension] - dataset.size[rule.dimension];
+    return count[rule.dimension] <= room ? 1 : zl_wrong_object;
+}
+
+zl_id check_append(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
+                   const append_rule& rule) {
+    open_dataset dataset;
+    return open_for_append(dataset, group, name, count, memory_type, rule);
+}
+
+zl_id append_block(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
+                   const void* values, const append_rule& rule) {
+    open_dataset dataset;
+    if (const zl_id status = open_for_append(dataset, group, name, count, memory_type, rule); status < 0) {
+        return status;
+    }
+    const int along = rule.dimension;
+    dataset_block block{extents(count.size(), 0), count};
+    block.start[along] = dataset.size[along];
 
     // Steps beyond those that count stay in the file until they are overwritten: a dataset never shrinks.
-    extents needed(rank);
+    extents needed(count.size());
     H5Sget_simple_extent_dims(dataset.space, needed.data(), nullptr);
-    needed[rule.dimension] = std::max(needed[rule.dimension], behind + added);
+    needed[along] = std::max(needed[along], block.start[along] + count[along]);
     const zl_id extension = H5Dset_extent(dataset.id, needed.data());
     if (extension < 0) return zl_wrong_object;
     if (!values) return extension;
@@ -278,12 +316,8 @@ void zlpSetSkipDataWrites(int value) {
     skip_data_writes_set = true;
     skip_data_writes = value;
 }
-bool zlpSkipDataWritesIsSet() {
-    return skip_data_writes_set;
-}
-int zlpGetSkipDataWrites() {
-    return skip_data_writes;
-}
+bool zlpSkipDataWritesIsSet() { return skip_data_writes_set; }
+int zlpGetSkipDataWrites() { return skip_data_writes; }
 
 // ---- Texts
 

@@ -50,6 +50,9 @@ zl_id read_blocks(zl_id group, const std::string& name, const std::vector<datase
 // One block; the first two dimensions grow where it reaches past them.
 zl_id write_block(zl_id group, const std::string& name, const dataset_block& block, zl_id memory_type,
                   const void* values);
+// Union of blocks, which do not grow the dataset.
+zl_id write_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
+                   zl_id memory_type, const void* values);
 // Adds a block of these extents behind what the dataset holds along one dimension; without values the new
 // part is only made room for.
 struct append_rule {
@@ -59,6 +62,9 @@ struct append_rule {
 };
 zl_id append_block(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
                    const void* values, const append_rule& rule = {});
+// Whether append_block would find the dataset fit for it: 1 or the failure that it would give.
+zl_id check_append(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
+                   const append_rule& rule = {});
 
 template <class T>
 zl_id read_block(zl_id group, const std::string& name, const dataset_block& block, T* values,

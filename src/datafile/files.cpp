@@ -108,9 +108,7 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
     return file = opened.release();
 }
 
-zl_id zlCloseFile(zl_id file) {
-    return H5Fclose(file);
-}
+zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
 
 zl_id zlGetLibraryVersion(float& version) {
     version = library_version;
@@ -163,21 +161,15 @@ zl_id zlCreateCoordinateGroup(zl_id file, zl_id& group) {
     return status < 0 ? status : 1;
 }
 
-zl_id zlOpenCoordinateGroup(zl_id parent, zl_id& group) {
-    return open_group(parent, "Coordinates", group);
-}
+zl_id zlOpenCoordinateGroup(zl_id parent, zl_id& group) { return open_group(parent, "Coordinates", group); }
 zl_id zlCreatePropertyGroup(zl_id parent, zl_id& group) {
     return create_group(parent, "PROPERTIES", "PROPERTIES", group);
 }
-zl_id zlOpenPropertyGroup(zl_id parent, zl_id& group) {
-    return open_group(parent, "PROPERTIES", group);
-}
+zl_id zlOpenPropertyGroup(zl_id parent, zl_id& group) { return open_group(parent, "PROPERTIES", group); }
 zl_id zlOpenGroup(zl_id parent, const std::string& path, zl_id& group) {
     return open_group(parent, path, group);
 }
-zl_id zlCloseGroup(zl_id group) {
-    return H5Gclose(group);
-}
+zl_id zlCloseGroup(zl_id group) { return H5Gclose(group); }
 
 zl_id zlGetGroupPathSize(zl_id group, int& length) {
     return length = static_cast<int>(H5Iget_name(group, nullptr, 0));

@@ -74,9 +74,7 @@ void close_identifier(const zlIdentifierInfo& record) {
 
 }  // namespace
 
-zl_id zlInitialize() {
-    return zlInitializeByteOrder(false);
-}
+zl_id zlInitialize() { return zlInitializeByteOrder(false); }
 
 zl_id zlInitializeByteOrder(bool big_endian) {
     H5open();
@@ -92,12 +90,8 @@ zl_id zlCloseLibrary() {
     return 0;
 }
 
-zl_id zlGetFloatType() {
-    return library.float_type;
-}
-zl_id zlGetDoubleType() {
-    return library.double_type;
-}
+zl_id zlGetFloatType() { return library.float_type; }
+zl_id zlGetDoubleType() { return library.double_type; }
 
 template <>
 zl_id stored_real_type<float>() {
@@ -118,13 +112,9 @@ void zlpAddErrorMessage(const std::string& text) {
     if (library.messages.size() < most_messages) library.messages.push_back(text.substr(0, longest_message));
 }
 
-void zlpClearErrorList() {
-    library.messages.clear();
-}
+void zlpClearErrorList() { library.messages.clear(); }
 
-zl_id zlGetNumErrorMessages(int& count) {
-    return count = static_cast<int>(library.messages.size());
-}
+zl_id zlGetNumErrorMessages(int& count) { return count = static_cast<int>(library.messages.size()); }
 
 zl_id zlGetErrorMessages(int count, std::vector<std::string>& texts) {
     if (library.messages.empty() || count != static_cast<int>(library.messages.size())) return zl_failed;
@@ -181,9 +171,7 @@ zl_id zlpUnlinkGroupMembers(zl_id group) {
     return 1;
 }
 
-std::int64_t zlpGetReadPieceSize() {
-    return library.read_piece_size;
-}
+std::int64_t zlpGetReadPieceSize() { return library.read_piece_size; }
 
 void zlpSetReadPieceSize(std::int64_t size) {
     if (size >= 1) library.read_piece_size = size;

@@ -6,6 +6,7 @@
 #include "datafile/calendar.h"
 #include "datafile/coordinates.h"
 #include "datafile/dataset_reference.h"
+#include "datafile/datasets.h"
 #include "datafile/files.h"
 #include "datafile/library.h"
 #include "datafile/properties.h"

@@ -1,0 +1,51 @@
+// Counting of time steps by "NumTimes", and access to single points of a dataset.
+
+#include "datafile/timestep_engine.h"
+
+#include "datafile/object_primitives.h"
+
+namespace kor {
+
+zl_id zltGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, bool one_less, extents& size,
+                                        extents& maximum) {
+    open_dataset dataset;
+    const zl_id status = dataset.open(group, name, one_less ? steps_held::before_new : steps_held::valid);
+    if (status < 0) return status;
+    size = dataset.size;
+    maximum = dataset.maximum;
+    return 0;
+}
+
+zl_id zltReadNumTimes(zl_id group, int& count) {
+    if (!zlpAttributeExists(group, "NumTimes") || zlpReadIntAttribute(group, "NumTimes", 1, &count) < 0)
+        count = -1;
+    return 1;
+}
+
+zl_id zltIncrementNumTimes(zl_id group) {
+    int count = 0;
+    zltReadNumTimes(group, count);
+    if (count >= 0) zlpWriteIntAttribute(group, "NumTimes", 1, &++count);
+    return 1;
+}
+
+zl_id zltDsetFloatElements(zl_id group, bool write, const std::string& name, int rank,
+                           const extents& coordinates, float* values) {
+    open_dataset dataset;
+    if (dataset.open(group, name) < 0 || dataset.stored_class != H5T_FLOAT || dataset.rank() != rank) {
+        return zl_wrong_object;
+    }
+    const hsize_t points = coordinates.size() / rank;
+    for (std::size_t i = 0; i < coordinates.size(); ++i) {
+        if (coordinates[i] >= dataset.size[i % rank]) return zl_wrong_selection;
+    }
+    if (const zl_id status = H5Sselect_elements(dataset.space, H5S_SELECT_SET, points, coordinates.data());
+        status < 0) {
+        return status;
+    }
+    const h5_space memory(H5Screate_simple(1, &points, nullptr));
+    return write ? H5Dwrite(dataset.id, native_type<float>(), memory, dataset.space, H5P_DEFAULT, values)
+                 : H5Dread(dataset.id, native_type<float>(), memory, dataset.space, H5P_DEFAULT, values);
+}
+
+}  // namespace kor

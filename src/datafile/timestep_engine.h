@@ -1,0 +1,123 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "datafile/dataset_primitives.h"
+
+// Only for the sources of this folder: the datasets of a dataset group, whose first dimension counts time
+// steps. Where the group has the attribute "NumTimes", they are taken to hold only that many: whole reads
+// stop there and appends go on from there, whatever size the datasets have grown to. "NumTimes" is raised
+// before the appends of a step.
+
+namespace kor {
+
+// Extents with the first one cut to "NumTimes", or to one less.
+zl_id zltGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, bool one_less, extents& size,
+                                        extents& maximum);
+zl_id zltReadNumTimes(zl_id group, int& count);  // -1 when absent
+zl_id zltIncrementNumTimes(zl_id group);
+
+// ---- Whole reads of exactly n steps
+
+template <class T>
+zl_id zltReadDset1D(zl_id group, const std::string& name, int n, T* values) {
+    return read_whole(group, name, {hsize_t(n)}, H5T_NO_CLASS, native_type<T>(), values, steps_held::valid);
+}
+inline zl_id zltReadDset1DDouble(zl_id group, const std::string& name, int n, double* values) {
+    return zltReadDset1D(group, name, n, values);
+}
+inline zl_id zltReadDset1DFloat(zl_id group, const std::string& name, int n, float* values) {
+    return zltReadDset1D(group, name, n, values);
+}
+
+// ---- Portions; steps beyond "NumTimes" can be read as long as they are stored
+
+// Any rank and type. Failures of two-dimensional reads into doubles are printed on the console.
+template <class T>
+zl_id zltReadPortion(zl_id group, const std::string& name, const dataset_block& block, T* values) {
+    const bool reports = std::is_same_v<T, double> && block.start.size() == 2;
+    return read_block(group, name, block, values, reports ? "zltReadDset2DDoublePortion" : nullptr);
+}
+inline zl_id zltReadDset2DFloatPortion(zl_id group, const std::string& name, hsize_t row, hsize_t rows,
+                                       hsize_t column, hsize_t columns, float* values) {
+    return zltReadPortion(group, name, {{row, column}, {rows, columns}}, values);
+}
+inline zl_id zltReadDset2DDoublePortion(zl_id group, const std::string& name, hsize_t row, hsize_t rows,
+                                        hsize_t column, hsize_t columns, double* values) {
+    return zltReadPortion(group, name, {{row, column}, {rows, columns}}, values);
+}
+inline zl_id zltReadDset2DIntPortion(zl_id group, const std::string& name, hsize_t row, hsize_t rows,
+                                     hsize_t column, hsize_t columns, int* values) {
+    return zltReadPortion(group, name, {{row, column}, {rows, columns}}, values);
+}
+inline zl_id zltReadDset2DUCharPortion(zl_id group, const std::string& name, hsize_t row, hsize_t rows,
+                                       hsize_t column, hsize_t columns, unsigned char* values) {
+    return zltReadPortion(group, name, {{row, column}, {rows, columns}}, values);
+}
+inline zl_id zltReadDset3DDoublePortion(zl_id group, const std::string& name, const dataset_block& block,
+                                        double* values) {
+    return zltReadPortion(group, name, block, values);
+}
+inline zl_id zltReadDset3DFloatPortion(zl_id group, const std::string& name, const dataset_block& block,
+                                       float* values) {
+    return zltReadPortion(group, name, block, values);
+}
+inline zl_id zltWriteDset2DFloatPortion(zl_id group, const std::string& name, hsize_t row, hsize_t rows,
+                                        hsize_t column, hsize_t columns, const float* values) {
+    return write_block(group, name, {{row, column}, {rows, columns}}, native_type<float>(), values);
+}
+// Union of rectangles, written or read.
+inline zl_id zltDset2DFloatPortions(zl_id group, bool write, const std::string& name,
+                                    const std::vector<dataset_block>& blocks, float* values) {
+    return write ? write_blocks(group, name, blocks, native_type<float>(), values)
+                 : read_blocks(group, name, blocks, H5T_FLOAT, native_type<float>(), values);
+}
+// Single points, written or read in the order of their coordinates, which are given point by point.
+zl_id zltDsetFloatElements(zl_id group, bool write, const std::string& name, int rank,
+                           const extents& coordinates, float* values);
+
+// ---- Appends behind the steps that count
+
+template <class T>
+zl_id zltAppend(zl_id group, const std::string& name, const extents& count, const T* values) {
+    return append_block(group, name, count, native_type<T>(), values,
+                        {.held = steps_held::before_new, .may_skip_write = count.size() == 1});
+}
+inline zl_id zltAppendDset1DDouble(zl_id group, const std::string& name, hsize_t count,
+                                   const double* values) {
+    return zltAppend(group, name, {count}, values);
+}
+inline zl_id zltAppendDset1DFloat(zl_id group, const std::string& name, hsize_t count, const float* values) {
+    return zltAppend(group, name, {count}, values);
+}
+inline zl_id zltAppendDset2DFloatRows(zl_id group, const std::string& name, hsize_t rows, hsize_t columns,
+                                      const float* values) {
+    return zltAppend(group, name, {rows, columns}, values);
+}
+inline zl_id zltAppendDset2DDoubleRows(zl_id group, const std::string& name, hsize_t rows, hsize_t columns,
+                                       const double* values) {
+    return zltAppend(group, name, {rows, columns}, values);
+}
+inline zl_id zltAppendDset2DUCharRows(zl_id group, const std::string& name, hsize_t rows, hsize_t columns,
+                                      const unsigned char* values) {
+    return zltAppend(group, name, {rows, columns}, values);
+}
+inline zl_id zltAppendDset3DDoubleRows(zl_id group, const std::string& name, const extents& count,
+                                       const double* values) {
+    return zltAppend(group, name, count, values);
+}
+inline zl_id zltAppendDset3DFloatRows(zl_id group, const std::string& name, const extents& count,
+                                      const float* values) {
+    return zltAppend(group, name, count, values);
+}
+// Only make room for the rows.
+inline zl_id zltExtendDset2DRows(zl_id group, const std::string& name, hsize_t rows, hsize_t columns,
+                                 zl_id type) {
+    return append_block(group, name, {rows, columns}, type, nullptr, {.held = steps_held::before_new});
+}
+inline zl_id zltExtendDset3DRows(zl_id group, const std::string& name, const extents& count, zl_id type) {
+    return append_block(group, name, count, type, nullptr, {.held = steps_held::before_new});
+}
+
+}  // namespace kor
