@@ -23,9 +23,7 @@ zl_id zlReadDatasetLocationIJK(zl_id dataset, int& i, int& j, int& k) {
     return status < 0 ? status : read_attribute_value(dataset, "DatasetLocationK", k);
 }
 
-zl_id zlWriteLocalCoords(zl_id dataset) {
-    return write_attribute_value(dataset, "LocalCoords", 1);
-}
+zl_id zlWriteLocalCoords(zl_id dataset) { return write_attribute_value(dataset, "LocalCoords", 1); }
 
 zl_id zlReadLocalCoords(zl_id dataset, int& flag) {
     int stored = 0;

@@ -37,12 +37,8 @@ zl_id zlCloseOpenIdentifiers(zl_id file);
 // Stored entries of a sparse dataset that are read at a time; a size below 1 is ignored.
 std::int64_t zlpGetReadPieceSize();
 void zlpSetReadPieceSize(std::int64_t size);
-inline std::int64_t zlGetReadPieceSize() {
-    return zlpGetReadPieceSize();
-}
-inline void zlSetReadPieceSize(std::int64_t size) {
-    zlpSetReadPieceSize(size);
-}
+inline std::int64_t zlGetReadPieceSize() { return zlpGetReadPieceSize(); }
+inline void zlSetReadPieceSize(std::int64_t size) { zlpSetReadPieceSize(size); }
 
 inline constexpr model_call<zlInitialize> zelb_initialize{};
 inline constexpr model_call<zlCloseLibrary> zelb_close_library{};
