@@ -50,6 +50,12 @@ void console_line(std::string_view line) {
     std::cout << line << std::endl;
 }
 
+void console_wait(std::string_view line) {
+    console_line(line);
+    std::string answer;
+    if (isatty(STDIN_FILENO)) std::getline(std::cin, answer);
+}
+
 void log_lines(const message_lines& lines) {
     const std::lock_guard lock(writing);
     write_log(joined(lines), std::ios::app);
@@ -65,10 +71,7 @@ void diag_print_error(const message_lines& lines) {
     const std::lock_guard lock(writing);
     const std::string text = joined(lines);
     write_both("\nERROR: " + text);
-    console_line("   Press any key to continue.");
-    // Only a person at the console can answer; a script must not hang here.
-    std::string answer;
-    if (isatty(STDIN_FILENO)) std::getline(std::cin, answer);
+    console_wait("   Press any key to continue.");
     // An exception cannot leave a parallel region.
     if (omp_in_parallel()) std::quick_exit(1);
     throw fatal_stop(text);

@@ -38,6 +38,8 @@ template <class... Lines>
 
 // A line for the console alone, written as it stands.
 void console_line(std::string_view line);
+// The same, then waits for an answer when a person is at the console; a script must not hang there.
+void console_wait(std::string_view line);
 // Lines for the log alone.
 void log_lines(const message_lines& lines);
 // Starts the log afresh.

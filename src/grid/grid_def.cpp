@@ -1,7 +1,23 @@
 #include "grid/grid_def.h"
 
+#include <utility>
+
+#include "grid/grid.h"
+
 namespace kor {
 
 grid_def grid;
+
+void grid_default() {
+    grid_def fresh;
+    // The names chosen together with the card file stay.
+    fresh.grid_file = std::move(grid.grid_file);
+    fresh.tel_file = std::move(grid.tel_file);
+    grid = std::move(fresh);
+}
+
+const std::string& grid_input_file() {
+    return grid.grid_type == grid_telescoping ? grid.tel_file : grid.grid_file;
+}
 
 }  // namespace kor

@@ -50,7 +50,9 @@ struct grid_def {
     std::string hproj_text, vproj_text;  // one line each on the projection, for file headers
 
     // Cells (i)
-    cell_array<float> x, y;              // centre in the grid's own frame, m
+    cell_array<float> x, y;              // centre in the grid's own frame (mesh: map coordinates), m
+    cell_array<float> xrel, yrel;        // the same from a point near the cells: form distances between
+                                         // cells from these, map coordinates are too coarse in 4 bytes, m
     cell_array<float> zb;                // bed elevation, m
     cell_array<float> areap;             // area, m2
     cell_array<int> ncface;              // faces of the cell
@@ -85,13 +87,14 @@ struct grid_def {
         kfacey;  // its own faces on the east or west, and north or south sides (not on a mesh)
 
     // Mesh
-    face_array<int> cell2node;           // (k, i): nodes of cell i in element order
-    array2<int> node2cell;               // (k, n): cells around node n
-    array1<int> nncell;                  // (n): their number
-    array1<float> xnode, ynode, zbnode;  // (n): coordinates and bed elevation, m
-    array2<int> ext_stencil;             // (k, i): cells of the extended gradient stencil
+    face_array<int> cell2node;    // (k, i): nodes of cell i in element order
+    array2<int> node2cell;        // (k, n): cells around node n
+    array1<int> nncell;           // (n): their number
+    array1<double> xnode, ynode;  // (n): map coordinates, m
+    array1<float> zbnode;         // (n): bed elevation, m
+    array2<int> ext_stencil;      // (k, i): cells of the extended gradient stencil
     struct nodestring {
-        int id = 0;
+        int id = 0;  // its position in the list, by which boundary cards name it
         std::vector<int> nodes;
     };
     std::vector<nodestring> nodestrings;
@@ -100,6 +103,9 @@ struct grid_def {
     std::vector<int> simple_cells, joint_cells;
 };
 extern grid_def grid;
+
+// The file that the grid is read from.
+const std::string& grid_input_file();
 
 inline constexpr int opposite_face[5] = {0, 3, 4, 1, 2};  // on a Cartesian grid, by face 1..4
 

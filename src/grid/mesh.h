@@ -1,0 +1,12 @@
+// The steps by which a mesh's cells are connected once its nodes, elements and nodestrings have been read.
+#pragma once
+
+namespace kor {
+
+void mesh_nodestring_cells();  // a dummy cell for each segment of a nodestring
+void mesh_node2cell();         // the cells around each node
+void mesh_cell2cell();         // the cell across each face
+void mesh_boundary_cells();    // a dummy cell for each face that is still open
+void mesh_cell_from_cell();    // the way back
+
+}  // namespace kor

@@ -1,0 +1,123 @@
+// The geometry of a mesh: cells and faces as polygons, dummy cells as their mirror images.
+#include <cmath>
+#include <vector>
+
+#include "base/messages.h"
+#include "grid/geometry.h"
+#include "grid/grid.h"
+#include "grid/polygon.h"
+
+namespace kor {
+
+namespace {
+
+// Works from a point near the cells: what is stored in 4 bytes then keeps its digits.
+plane_point near_origin() { return {std::round(grid.xnode(1)), std::round(grid.ynode(1))}; }
+
+void place_cell(int i, plane_point centre, plane_point origin) {
+    grid.xrel(i) = float(centre.x);
+    grid.yrel(i) = float(centre.y);
+    grid.x(i) = float(centre.x + origin.x);
+    grid.y(i) = float(centre.y + origin.y);
+}
+
+void measure_cell(int i, plane_point origin, std::vector<plane_point>& vertices, polygon_props& props) {
+    const int n = grid.ncface(i);
+    float zb = 0.0f;
+    vertices.clear();
+    for (int k = 1; k <= n; ++k) {
+        const int node = grid.cell2node(k, i);
+        zb += grid.zbnode(node);
+        vertices.push_back(plane_point{grid.xnode(node), grid.ynode(node)} - origin);
+    }
+    grid.zb(i) = zb / float(n);
+    geom_polygon_props(vertices, props);
+    if (!(props.area > 0.0) || !std::isfinite(props.centre.x + props.centre.y))
+        geometry_error("A cell has no area", i);
+    grid.areap(i) = float(props.area);
+    place_cell(i, props.centre, origin);
+    for (int k = 1; k <= n; ++k) {
+        const polygon_props::face& face = props.faces[std::size_t(k) - 1];
+        if (!(face.length > 0.0)) geometry_error("A face has no length", i, k);
+        grid.ds(k, i) = float(face.length);
+        grid.fnx(k, i) = float(face.normal.x);
+        grid.fny(k, i) = float(face.normal.y);
+        grid.rx(k, i) = float(face.r.x);
+        grid.ry(k, i) = float(face.r.y);
+        grid.rnx(k, i) = float(face.rn.x);
+        grid.rny(k, i) = float(face.rn.y);
+        grid.rpx(k, i) = float(face.rp.x);
+        grid.rpy(k, i) = float(face.rp.y);
+    }
+}
+
+// A dummy cell mirrors the centre of its cell; its face is the closed one seen from the other side.
+void mirror_cell(int dummy, plane_point origin) {
+    const int c = grid.cell2cell(1, dummy), l = grid.cell_from_cell(1, dummy);
+    grid.areap(dummy) = grid.areap(c);
+    grid.zb(dummy) = grid.zb(c);
+    const plane_point centre = {grid.xrel(c), grid.yrel(c)}, rn = {grid.rnx(l, c), grid.rny(l, c)};
+    place_cell(dummy, centre + 2.0 * rn, origin);
+    grid.ds(1, dummy) = grid.ds(l, c);
+    grid.rx(1, dummy) = grid.rx(l, c) - 2.0f * grid.rnx(l, c);
+    grid.ry(1, dummy) = grid.ry(l, c) - 2.0f * grid.rny(l, c);
+    for (auto* values : {&grid.fnx, &grid.fny, &grid.rnx, &grid.rny, &grid.rpx, &grid.rpy})
+        (*values)(1, dummy) = -(*values)(l, c);
+}
+
+void measure_distances(int k, int i) {
+    const int c = grid.cell2cell(k, i), l = grid.cell_from_cell(k, i);
+    // Both cells see the middle of the face, which gives the way between their centres without loss.
+    grid.dcc(k, i) = std::hypot(grid.rx(k, i) - grid.rx(l, c), grid.ry(k, i) - grid.ry(l, c));
+    grid.dn(k, i) = std::hypot(grid.rnx(k, i), grid.rny(k, i)) + std::hypot(grid.rnx(l, c), grid.rny(l, c));
+    face_factors(k, i);
+}
+
+// The cells that share a node with cell i but no face.
+void find_extended_stencil(int i) {
+    const auto is_neighbour = [&](int c) {
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (grid.cell2cell(k, i) == c) return true;
+        return false;
+    };
+    for (int m = 1; m <= grid.ncface(i); ++m) {
+        const int node = grid.cell2node(m, i);
+        for (int n = 1; n <= grid.nncell(node); ++n) {
+            const int c = grid.node2cell(n, node);
+            if (c == i || is_neighbour(c)) continue;
+            if (grid.next_stencil(i) == grid.nstencil_max) {
+                diag_print_warning("Reached limit for extended stencil");
+                return;
+            }
+            grid.ext_stencil(++grid.next_stencil(i), i) = c;
+        }
+    }
+}
+
+}  // namespace
+
+void grid_geometry() {
+    if (grid.ncells < 1) diag_print_error("The grid has no active cells", "  File: " + grid_input_file());
+    alloc_geometry();
+    const int n = grid.ncells_total;
+    for (auto* values : {&grid.x, &grid.y, &grid.zb}) values->alloc(n);
+    grid.zbk.alloc(grid.ncfacemax, n);
+
+    const plane_point origin = near_origin();
+    std::vector<plane_point> vertices;
+    polygon_props props;
+    for (int i = 1; i <= grid.ncells; ++i) measure_cell(i, origin, vertices, props);
+    for (int dummy = grid.ncells + 1; dummy <= n; ++dummy) mirror_cell(dummy, origin);
+    cell_area_range();
+    for (int i = 1; i <= n; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k) measure_distances(k, i);
+    grid.ncells_mesh = grid.ncells;
+    find_own_faces();
+
+    grid.nstencil_max = 12;
+    grid.ext_stencil.alloc(grid.nstencil_max, n);
+    grid.next_stencil.alloc(n);
+    for (int i = 1; i <= n; ++i) find_extended_stencil(i);
+}
+
+}  // namespace kor

@@ -1,0 +1,174 @@
+#include "support/test_grids.h"
+
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+#include <vector>
+
+#include "grid/cartesian.h"
+#include "grid/grid.h"
+#include "support/temp_folder.h"
+
+namespace kor {
+
+namespace {
+
+template <class... Values>
+void print(std::string& text, const char* format, Values... values) {
+    char line[300];
+    text.append(line, std::size_t(std::snprintf(line, sizeof line, format, values...)));
+}
+
+// Edges 0..n of rows or columns whose widths differ from one to the next, by less than a fifth.
+std::vector<double> edges(int n, const test_grid_options& options) {
+    std::vector<double> at(std::size_t(n) + 1);
+    for (int i = 1; i <= n; ++i)
+        at[i] = at[i - 1] + options.cell_size * (options.uniform ? 1.0 : 1.0 + 0.08 * std::sin(2.0 * i));
+    return at;
+}
+
+void place_grid(const test_grid_options& options) {
+    grid.grid_angle = float(options.angle);
+    grid.grid_x0 = float(options.x0);
+    grid.grid_y0 = float(options.y0);
+}
+
+}  // namespace
+
+test_grid_options on_the_map(test_grid_options options) {
+    options.angle = 35.0;
+    options.x0 = 480000.0;
+    options.y0 = 4100000.0;
+    return options;
+}
+
+void make_cartesian_grid(int ni, int nj, const test_grid_options& options) {
+    const std::vector<double> x = edges(ni, options), y = edges(nj, options);
+    cartesian_input input;
+    input.coords_i.assign(x.begin() + 1, x.end());
+    input.coords_j.assign(y.begin() + 1, y.end());
+    const auto in_middle = [](int i, int n) { return std::abs(i - (n + 1) / 2) <= n / 20; };
+    for (int j = 1; j <= nj; ++j)
+        for (int i = 1; i <= ni; ++i) {
+            const bool land =
+                !options.uniform && ((in_middle(i, ni) && in_middle(j, nj)) || (i == ni && j == nj));
+            input.cell_types.push_back(land ? 0 : 1);
+            input.depths.push_back(float(options.depth(0.5 * (x[i - 1] + x[i]), 0.5 * (y[j - 1] + y[j]))));
+        }
+    grid_default();
+    place_grid(options);
+    build_cartesian_grid(input);
+    grid_metrics();
+}
+
+std::string telescoping_grid_text(int ni, int nj, const test_grid_options& options) {
+    const std::vector<double> x = edges(ni, options), y = edges(nj, options);
+    const auto refined = [&](int i, int j) {
+        return i >= ni / 3 && i < 2 * ni / 3 && j >= nj / 3 && j < 2 * nj / 3;
+    };
+    // Every cell by its lower left corner on the lattice of half cells, and the lattice with cell numbers.
+    struct cell {
+        int i, j, size;
+    };
+    std::vector<cell> cells;
+    std::vector<int> lattice(4 * std::size_t(ni) * std::size_t(nj));
+    const auto at = [&](int i, int j) -> int& {
+        static int outside;
+        outside = 0;
+        return i < 0 || j < 0 || i >= 2 * ni || j >= 2 * nj ? outside : lattice[std::size_t(j) * 2 * ni + i];
+    };
+    for (int j = 0; j < nj; ++j)
+        for (int i = 0; i < ni; ++i)
+            for (int part = 0; part < 4; ++part) {
+                const int fi = 2 * i + part % 2, fj = 2 * j + part / 2;
+                if (refined(i, j))
+                    cells.push_back({fi, fj, 1});
+                else if (part == 0)
+                    cells.push_back({fi, fj, 2});
+                at(fi, fj) = int(cells.size());
+            }
+    const auto edge = [](const std::vector<double>& edges, int half) {
+        return half % 2 == 0 ? edges[half / 2] : 0.5 * (edges[half / 2] + edges[half / 2 + 1]);
+    };
+    // Land: the refined cell in the lower left corner of the refinement, one in its middle, and the last
+    // cell.
+    const auto land = [&](const cell& c) {
+        if (options.uniform) return false;
+        if (c.size == 1) return (c.i == ni / 3 * 2 && c.j == nj / 3 * 2) || (c.i == ni - 1 && c.j == nj - 1);
+        return c.i == 2 * ni - 2 && c.j == 2 * nj - 2;
+    };
+
+    std::string text = "telescoping test grid\n";
+    print(text, "%g %g %g %d\n", options.angle, options.x0, options.y0, int(cells.size()));
+    int number = 0;
+    for (const auto& c : cells) {
+        const int s = c.size, i = c.i, j = c.j, far = s - 1;
+        const double x1 = edge(x, i), x2 = edge(x, i + s), y1 = edge(y, j), y2 = edge(y, j + s);
+        int neighbours[8] = {at(i, j + s),       at(i + far, j + s), at(i + s, j + far), at(i + s, j),
+                             at(i + far, j - 1), at(i, j - 1),       at(i - 1, j),       at(i - 1, j + far)};
+        for (int k = 0; k < 8; k += 2)
+            if (neighbours[k] == neighbours[k + 1]) neighbours[k + 1] = 0;
+        const double xc = 0.5 * (x1 + x2), yc = 0.5 * (y1 + y2);
+        print(text, "%d %.9g %.9g %.9g %.9g", ++number, xc, yc, x2 - x1, y2 - y1);
+        for (int neighbour : neighbours) print(text, " %d", neighbour);
+        print(text, " %.9g\n", land(c) ? -999.0 : options.depth(xc, yc));
+    }
+    return text;
+}
+
+void make_telescoping_grid(int ni, int nj, const test_grid_options& options) {
+    const temp_folder folder;
+    grid_default();
+    place_grid(options);
+    grid.grid_type = grid_telescoping;
+    grid.tel_file = folder.write("test.tel", telescoping_grid_text(ni, nj, options));
+    read_grid_tel();
+    grid_metrics();
+}
+
+std::string mesh_grid_text(int ni, int nj, const test_grid_options& options) {
+    const double angle = options.angle * std::numbers::pi / 180.0;
+    std::string text = "MESH2D\n";
+    const auto node = [&](int i, int j) { return 1 + i + j * (ni + 1); };
+
+    int number = 0;
+    for (int j = 0; j < nj; ++j)
+        for (int i = 0; i < ni; ++i) {
+            const int a = node(i, j), b = node(i + 1, j), c = node(i + 1, j + 1), d = node(i, j + 1);
+            if (i < ni / 2) {
+                print(text, "E4Q %d %d %d %d %d 1\n", ++number, a, b, c, d);
+            } else {
+                print(text, "E3T %d %d %d %d 1\n", ++number, a, b, c);
+                print(text, "E3T %d %d %d %d 1\n", ++number, a, c, d);
+            }
+        }
+    for (int j = 0; j <= nj; ++j)
+        for (int i = 0; i <= ni; ++i) {
+            // Nodes on the outline move along it only.
+            const double shift = options.uniform ? 0.0 : 0.15;
+            const double along_x = i == 0 || i == ni ? 0.0 : shift * std::sin(1.3 * i + 2.1 * j);
+            const double along_y = j == 0 || j == nj ? 0.0 : shift * std::cos(1.9 * i + 0.8 * j);
+            const double x = options.cell_size * (i + along_x), y = options.cell_size * (j + along_y);
+            print(text, "ND %d %.8f %.8f %.8f\n", node(i, j),
+                  options.x0 + x * std::cos(angle) - y * std::sin(angle),
+                  options.y0 + x * std::sin(angle) + y * std::cos(angle), options.depth(x, y));
+        }
+    for (int j : {0, nj})
+        for (int i = 0; i <= ni; ++i) {
+            if (i % 10 == 0) text += i == 0 ? "NS" : "\nNS";
+            print(text, " %d", i < ni ? node(i, j) : -node(i, j));
+            if (i == ni) text += "\n";
+        }
+    return text;
+}
+
+void make_mesh_grid(int ni, int nj, const test_grid_options& options) {
+    const temp_folder folder;
+    grid_default();
+    grid.grid_type = grid_mesh;
+    grid.grid_file = folder.write("test.2dm", mesh_grid_text(ni, nj, options));
+    read_grid_2dm();
+    grid_geometry();
+}
+
+}  // namespace kor

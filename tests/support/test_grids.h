@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace kor {
+
+// Small grids for the tests of all numerics, and large ones for benchmarks. Each call fills the global `grid`
+// completely, through the readers and geometry builders of the program.
+
+struct test_grid_options {
+    // Depth below the reference level at a point of the grid's own frame, m.
+    std::function<double(double x, double y)> depth = [](double, double) { return 5.0; };
+    double cell_size = 10.0;  // m
+    bool uniform = false;     // equal widths and no land; a mesh of rectangles and halves of them
+    // Where the grid lies on the map: turned counter-clockwise by an angle in degrees, then shifted.
+    double angle = 0.0, x0 = 0.0, y0 = 0.0;
+};
+// As real grids lie: turned, and far from the origin of the map coordinates.
+test_grid_options on_the_map(test_grid_options options = {});
+
+// ni columns and nj rows of uneven width, with land in the middle and in the last corner.
+void make_cartesian_grid(int ni, int nj, const test_grid_options& options = {});
+
+// ni x nj cells, of which the middle third in each direction is split into four; land as above.
+void make_telescoping_grid(int ni, int nj, const test_grid_options& options = {});
+
+// ni x nj skewed quadrilaterals, the right half of them split into triangles. The lower edge is nodestring 1,
+// the upper edge nodestring 2. The outline is a rectangle of ni x nj cell sizes.
+void make_mesh_grid(int ni, int nj, const test_grid_options& options = {});
+
+// The files of the last two, for tests of the readers themselves.
+std::string telescoping_grid_text(int ni, int nj, const test_grid_options& options = {});
+std::string mesh_grid_text(int ni, int nj, const test_grid_options& options = {});
+
+}  // namespace kor
