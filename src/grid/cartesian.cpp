@@ -1,21 +1,27 @@
 // The Cartesian grid: rows and columns of any width, some cells of which are active.
-#include "grid/cartesian.h"
+#include <vector>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/text.h"
+#include "datafile/zelb.h"
 #include "grid/grid.h"
 #include "grid/structured.h"
 
 namespace kor {
 
+namespace {
+
+// A Cartesian grid as its file holds it: cells with the column fastest.
+struct cartesian_input {
+    std::vector<float> coords_i, coords_j;  // far edge of each column and row from the grid's origin, m
+    std::vector<int> cell_types;            // above 0: active
+    std::vector<float> depths;              // m, positive downwards
+};
+
+// Numbers and connects the active cells and closes their open faces.
 void build_cartesian_grid(const cartesian_input& input) {
     const auto& [coords_i, coords_j, cell_types, depths] = input;
-    if (cell_types.empty() || cell_types.size() != coords_i.size() * coords_j.size() ||
-        depths.size() != cell_types.size())
-        diag_print_error("Grid structure is not understood by this code", "  File: " + grid.grid_file,
-                         "  Cells: " + std::to_string(cell_types.size()) + ", columns: " +
-                             std::to_string(coords_i.size()) + ", rows: " + std::to_string(coords_j.size()) +
-                             ", depths: " + std::to_string(depths.size()));
     const int ni = int(coords_i.size()), nj = int(coords_j.size());
     grid.ncfacemax = 4;
     grid.nfacedirmax = 2;
@@ -74,6 +80,98 @@ void build_cartesian_grid(const cartesian_input& input) {
     if (const int a = isolated_cell(); a > 0)
         diag_print_error("Invalid ocean cell at:",
                          "i=" + integer(grid.cell_i(a), 6) + " j=" + integer(grid.cell_j(a), 6));
+}
+
+// The group part of a path: up to and including its last "/", or its first.
+std::string group_to_last(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+std::string group_to_first(const std::string& path) { return path.substr(0, path.find('/') + 1); }
+
+// Reads the grid file; whatever is missing in it stops the run.
+class grid_file_reader {
+  public:
+    grid_file_reader() {
+        zelb_open_file(grid.grid_file, zelb_read_only, file_, status_);
+        if (status_ < 0) diag_print_error("Could not open grid file: ", grid.grid_file);
+    }
+    std::vector<int> int_property(const std::string& group_path, const std::string& name) {
+        return property<int>(group_path, name, zelb_read_int_property);
+    }
+    std::vector<float> float_property(const std::string& group_path, const std::string& name) {
+        return property<float>(group_path, name, zelb_read_float_property);
+    }
+    std::vector<float> first_step(const std::string& path, int n) {
+        zl_group group;
+        open(path, group);
+        std::vector<float> values(n);
+        zelb_read_scalar_values_timestep(group, 1, n, values, status_);
+        require(path, "");
+        return values;
+    }
+
+  private:
+    void require(const std::string& group_path, const std::string& name) const {
+        if (status_ < 0)
+            diag_print_error("Could not read from grid file: ", "  File: " + grid.grid_file,
+                             "  Path: " + group_path + name);
+    }
+    void open(const std::string& path, zl_group& group) {
+        zelb_open_group(file_, path, group, status_);
+        require(path, "");
+    }
+    template <class Value, class Read>
+    std::vector<Value> property(const std::string& group_path, const std::string& name, Read read) {
+        zl_group group;
+        open(group_path, group);
+        int n = 0;
+        zelb_get_property_number(group, name, n, status_);
+        require(group_path, name);
+        std::vector<Value> values(n);
+        read(group, name, n, values, status_);
+        require(group_path, name);
+        return values;
+    }
+
+    zl_file file_;
+    zl_id status_ = 0;
+};
+
+}  // namespace
+
+void read_grid_cart() {
+    grid_file_reader file;
+    cartesian_input input;
+    input.cell_types = file.int_property(group_to_last(grid.grid_celltype_path), "CellTypes");
+    const std::string coordinates = group_to_first(grid.grid_depth_path);
+    input.coords_i = file.float_property(coordinates, "CoordsI");
+    input.coords_j = file.float_property(coordinates, "CoordsJ");
+    const std::size_t ncells = input.cell_types.size(), ni = input.coords_i.size(),
+                      nj = input.coords_j.size();
+    if (ncells == 0 || ncells != ni * nj)
+        diag_print_error("Grid structure is not understood by this code", "  File: " + grid.grid_file,
+                         "  Cells: " + std::to_string(ncells) + ", columns: " + std::to_string(ni) +
+                             ", rows: " + std::to_string(nj));
+    input.depths = file.first_step(grid.grid_depth_path, int(input.cell_types.size()));
+    build_cartesian_grid(input);
+}
+
+void grid_read_lats() {
+    if (grid.grid_type == grid_mesh)
+        diag_print_error("Cell latitudes cannot be read on a mesh grid",
+                         "  Give the latitude with the card AVERAGE_LATITUDE");
+    std::vector<float> values(grid.ncells_file);
+    zl_file file;
+    zl_group group;
+    zl_id status = 0;
+    zelb_open_file(grid.lat_file, zelb_read_only, file, status);
+    if (status >= 0) zelb_open_group(file, group_to_last(grid.lat_path), group, status);
+    if (status >= 0) zelb_read_float_property(group, "Lats", grid.ncells_file, values, status);
+    if (status < 0) {
+        console_line("Error reading all Latitudes - setting latitude to zero.");
+        grid.cell_lat.fill(0.0f);
+        return;
+    }
+    if (values.size() > 1) values[0] = values[1];
+    grid_full2active_scal(values, grid.cell_lat);
 }
 
 }  // namespace kor

@@ -44,6 +44,9 @@ struct grid_def {
     float grid_angle = 0.0f;     // 360 minus the orientation on the card, degrees
     float grid_x0 = 0.0f, grid_y0 = 0.0f;  // origin, m
     proj_record grid_proj;
+    // Tables of a mesh's connections and geometry, as text files
+    bool cell_to_node_output = false, cell_to_cell_output = false, node_to_cell_output = false;
+    bool geometry_output = false;
 
     // Derived values
     float areap_mean = 0.0f, areap_min = 0.0f, areap_max = 0.0f;  // over the active cells, m2

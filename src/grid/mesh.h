@@ -9,4 +9,9 @@ void mesh_cell2cell();         // the cell across each face
 void mesh_boundary_cells();    // a dummy cell for each face that is still open
 void mesh_cell_from_cell();    // the way back
 
+// Text tables for checking a mesh, each when its card asks for it.
+void write_mesh_cells();
+void write_mesh_nodes();
+void write_mesh_geometry();
+
 }  // namespace kor

@@ -5,6 +5,7 @@
 #include "base/messages.h"
 #include "grid/geometry.h"
 #include "grid/grid.h"
+#include "grid/mesh.h"
 #include "grid/polygon.h"
 
 namespace kor {
@@ -118,6 +119,7 @@ void grid_geometry() {
     grid.ext_stencil.alloc(grid.nstencil_max, n);
     grid.next_stencil.alloc(n);
     for (int i = 1; i <= n; ++i) find_extended_stencil(i);
+    write_mesh_geometry();
 }
 
 }  // namespace kor

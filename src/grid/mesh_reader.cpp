@@ -172,9 +172,12 @@ void read_grid_2dm() {
 
     mesh_nodestring_cells();
     mesh_node2cell();
+    write_mesh_nodes();
     mesh_cell2cell();
     mesh_boundary_cells();
-    mesh_node2cell();
+    write_mesh_cells();
+    mesh_node2cell();  // now with the boundary's dummy cells
+    write_mesh_nodes();
     mesh_cell_from_cell();
     grid.ncells_file = grid.nnodes;
 }

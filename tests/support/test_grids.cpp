@@ -3,9 +3,10 @@
 #include <cmath>
 #include <cstdio>
 #include <numbers>
+#include <stdexcept>
 #include <vector>
 
-#include "grid/cartesian.h"
+#include "datafile/zelb.h"
 #include "grid/grid.h"
 #include "support/temp_folder.h"
 
@@ -42,22 +43,46 @@ test_grid_options on_the_map(test_grid_options options) {
     return options;
 }
 
-void make_cartesian_grid(int ni, int nj, const test_grid_options& options) {
+void write_cartesian_grid(const std::string& file, int ni, int nj, const test_grid_options& options) {
     const std::vector<double> x = edges(ni, options), y = edges(nj, options);
-    cartesian_input input;
-    input.coords_i.assign(x.begin() + 1, x.end());
-    input.coords_j.assign(y.begin() + 1, y.end());
+    const std::vector<float> coords_i(x.begin() + 1, x.end()), coords_j(y.begin() + 1, y.end());
+    std::vector<int> cell_types;
+    std::vector<float> depths;
     const auto in_middle = [](int i, int n) { return std::abs(i - (n + 1) / 2) <= n / 20; };
     for (int j = 1; j <= nj; ++j)
         for (int i = 1; i <= ni; ++i) {
             const bool land =
                 !options.uniform && ((in_middle(i, ni) && in_middle(j, nj)) || (i == ni && j == nj));
-            input.cell_types.push_back(land ? 0 : 1);
-            input.depths.push_back(float(options.depth(0.5 * (x[i - 1] + x[i]), 0.5 * (y[j - 1] + y[j]))));
+            cell_types.push_back(land ? 0 : 1);
+            depths.push_back(float(options.depth(0.5 * (x[i - 1] + x[i]), 0.5 * (y[j - 1] + y[j]))));
         }
+
+    zl_file data;
+    zl_group grid_group, properties, datasets, depth;
+    const auto done = [](zl_id status) {
+        if (status < 0) throw std::runtime_error("the test grid was not written");
+    };
+    const int n = int(cell_types.size());
+    done(zlCreateFile(file, data.out(), true));
+    done(zlCreateGridGroup(data, "TestGrid", grid_group.out()));
+    done(zlWriteFloatProperty(grid_group, "CoordsI", ni, coords_i.data(), -1));
+    done(zlWriteFloatProperty(grid_group, "CoordsJ", nj, coords_j.data(), -1));
+    done(zlCreatePropertyGroup(grid_group, properties.out()));
+    done(zlWriteIntProperty(properties, "CellTypes", n, cell_types.data(), -1));
+    done(zlCreateGenericGroup(grid_group, "Datasets", datasets.out()));
+    done(zlCreateScalarDataset(datasets, "Depth", "m", "hours", -1, depth.out()));
+    done(zlWriteScalarTimestep(depth, 0.0, n, depths.data()));
+}
+
+void make_cartesian_grid(int ni, int nj, const test_grid_options& options) {
+    const temp_folder folder;
     grid_default();
     place_grid(options);
-    build_cartesian_grid(input);
+    grid.grid_file = folder.file("test_grid.h5");
+    grid.grid_depth_path = test_depth_path;
+    grid.grid_celltype_path = test_celltype_path;
+    write_cartesian_grid(grid.grid_file, ni, nj, options);
+    read_grid_cart();
     grid_metrics();
 }
 

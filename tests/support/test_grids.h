@@ -29,7 +29,11 @@ void make_telescoping_grid(int ni, int nj, const test_grid_options& options = {}
 // the upper edge nodestring 2. The outline is a rectangle of ni x nj cell sizes.
 void make_mesh_grid(int ni, int nj, const test_grid_options& options = {});
 
-// The files of the last two, for tests of the readers themselves.
+// The files behind them, for tests of the readers themselves and for whole runs. A Cartesian grid lies below
+// these paths of its data file.
+inline constexpr const char* test_depth_path = "TestGrid/Datasets/Depth";
+inline constexpr const char* test_celltype_path = "TestGrid/PROPERTIES/CellTypes";
+void write_cartesian_grid(const std::string& file, int ni, int nj, const test_grid_options& options = {});
 std::string telescoping_grid_text(int ni, int nj, const test_grid_options& options = {});
 std::string mesh_grid_text(int ni, int nj, const test_grid_options& options = {});
 

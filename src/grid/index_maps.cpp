@@ -1,0 +1,60 @@
+// Moves values between the order of the input grid and that of the active cells.
+#include "base/messages.h"
+#include "flow/flow_state.h"
+#include "grid/grid.h"
+
+namespace kor {
+
+namespace {
+
+constexpr float no_value = -999.0f;
+
+// Calls copy(input cell, active cell) for each active one, or for the wet ones only.
+template <class Copy>
+void for_active_cells(Copy copy, bool wet_only = false) {
+    for (int c = 1; c <= grid.ncells_file; ++c)
+        if (const int i = grid.full2active(c); i > 0 && (!wet_only || flow.iwet(i) == 1)) copy(c - 1, i);
+}
+
+}  // namespace
+
+void grid_active2full_scal(const cell_array<float>& src, std::span<float> dst, int mode) {
+    std::fill(dst.begin(), dst.end(), no_value);
+    for_active_cells([&](int c, int i) { dst[c] = src(i); }, mode != 1);
+}
+
+void grid_active2full_vec(const cell_array<float>& u, const cell_array<float>& v, std::span<float> dst,
+                          int mode) {
+    std::fill(dst.begin(), dst.end(), no_value);
+    for_active_cells(
+        [&](int c, int i) {
+            dst[2 * std::size_t(c)] = u(i);
+            dst[2 * std::size_t(c) + 1] = v(i);
+        },
+        mode != 1);
+}
+
+void grid_full2active_scal(std::span<const float> src, cell_array<float>& dst) {
+    for_active_cells([&](int c, int i) { dst(i) = src[c]; });
+}
+
+void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell_array<float>& v) {
+    for_active_cells([&](int c, int i) {
+        u(i) = src[2 * std::size_t(c)];
+        v(i) = src[2 * std::size_t(c) + 1];
+    });
+}
+
+void grid_full2active_ids(std::span<int> ids) {
+    const bool mesh = grid.grid_type == grid_mesh;  // its cells keep their numbers
+    for (int& id : ids) {
+        const bool known = id >= 1 && id <= (mesh ? grid.ncells : grid.ncells_file);
+        const int i = !known ? 0 : mesh ? id : grid.full2active(id);
+        if (i == 0)
+            diag_print_error("Problem mapping cell from full grid to active", "  Cell: " + std::to_string(id),
+                             "  Check all cell references including cell strings and structures.");
+        id = i;
+    }
+}
+
+}  // namespace kor
