@@ -2,7 +2,7 @@
 #include "datafile/cross_section_group.h"
 
 #include "datafile/files.h"
-#include "datafile/hdf5_support.h"
+#include "datafile/fixed_table.h"
 #include "datafile/object_primitives.h"
 #include "datafile/properties.h"
 
@@ -32,7 +32,8 @@ zl_id read_values(Reader read, zl_id xsec, const std::string& group, const char*
     if (const zl_id found = find_item(xsec, group, name, subgroup); found <= 0) return found;
     int stored = 0;
     if (const zl_id status = zlGetPropertyNumber(subgroup, name, stored); status < 0) return status;
-    std::vector<T> read_in(stored);
+    std::vector<T> read_in;
+    if (!make_room(read_in, stored)) return zl_inconsistent_sizes;
     const zl_id status = read(subgroup, name, stored, read_in.data());
     if (status < 0) return status;
     n = stored;
@@ -100,9 +101,7 @@ zl_id zlWriteNumCrossSections(zl_id xsec, int n, int compression) {
     if (status >= 0) status = create_numbered_groups(xsec, xsec_points.text, "PointGroup", n);
     return status;
 }
-zl_id zlReadNumCrossSections(zl_id xsec, int& n) {
-    return read_xsec_count(xsec, "XSECS", "XSECS", n);
-}
+zl_id zlReadNumCrossSections(zl_id xsec, int& n) { return read_xsec_count(xsec, "XSECS", "XSECS", n); }
 
 zl_id zlWriteNumLineProps(zl_id xsec, int n, int compression) {
     const zl_id status = write_xsec_values(xsec, "LineProperties", "Line Prop. Number", 1, &n, compression);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <exception>
 #include <limits>
 
 #include "datafile/dataset_primitives.h"
@@ -21,8 +22,17 @@ inline zlpDsetCreation fixed_table(const extents& size, bool chunked, int compre
 }
 
 // An extent as the int in which the interfaces count; false when it is too large for one.
-inline bool fits_int(hsize_t extent) {
-    return extent <= hsize_t(std::numeric_limits<int>::max());
+inline bool fits_int(hsize_t extent) { return extent <= hsize_t(std::numeric_limits<int>::max()); }
+
+// Sizes a container to what a file claims to hold; false when there is no memory for it.
+template <class Container>
+bool make_room(Container& values, std::size_t n) {
+    try {
+        values.resize(n);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
 }
 
 }  // namespace kor

@@ -168,12 +168,8 @@ zl_id zlWriteGeomPathTimestep(zl_id group, int dimensions, double time, int path
 zl_id zlReadGeomPathNullValue(zl_id group, double& null_value) {
     return read_attribute_value(group, "GeompathNullvalue", null_value);
 }
-zl_id zlGetNumGeomPaths(zl_id group, int& paths) {
-    return stored_extent(group, "Locations", 3, 1, paths);
-}
-zl_id zlGetNumGeomPathTimes(zl_id group, int& times) {
-    return stored_extent(group, "Times", 1, 0, times);
-}
+zl_id zlGetNumGeomPaths(zl_id group, int& paths) { return stored_extent(group, "Locations", 3, 1, paths); }
+zl_id zlGetNumGeomPathTimes(zl_id group, int& times) { return stored_extent(group, "Times", 1, 0, times); }
 zl_id zlGetGeomPathDimensionality(zl_id group, int& dimensions) {
     return stored_extent(group, "Locations", 3, 2, dimensions);
 }

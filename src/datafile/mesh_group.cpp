@@ -85,12 +85,8 @@ zl_id read_node_column(zl_id mesh, int column, int n, double* values) {
 
 }  // namespace
 
-zl_id zlWriteNumElems(zl_id mesh, int n) {
-    return write_count(mesh, elements, n);
-}
-zl_id zlWriteNumNodes(zl_id mesh, int n) {
-    return write_count(mesh, nodes, n);
-}
+zl_id zlWriteNumElems(zl_id mesh, int n) { return write_count(mesh, elements, n); }
+zl_id zlWriteNumNodes(zl_id mesh, int n) { return write_count(mesh, nodes, n); }
 
 zl_id zlWriteUniformElemType(zl_id mesh, int type) {
     const h5_group group = open_part(mesh, elements);
@@ -120,19 +116,11 @@ zl_id zlWriteNodeLocsX(zl_id mesh, int n, const double* x, int compression) {
                                        stored_real_type<double>(), locations.out());
     return status < 0 ? status : write_node_column(group, 0, n, x);
 }
-zl_id zlWriteNodeLocsY(zl_id mesh, int n, const double* y) {
-    return write_later_column(mesh, 1, n, y);
-}
-zl_id zlWriteNodeLocsZ(zl_id mesh, int n, const double* z) {
-    return write_later_column(mesh, 2, n, z);
-}
+zl_id zlWriteNodeLocsY(zl_id mesh, int n, const double* y) { return write_later_column(mesh, 1, n, y); }
+zl_id zlWriteNodeLocsZ(zl_id mesh, int n, const double* z) { return write_later_column(mesh, 2, n, z); }
 
-zl_id zlReadNumElems(zl_id mesh, int& n) {
-    return read_count(mesh, elements, n);
-}
-zl_id zlReadNumNodes(zl_id mesh, int& n) {
-    return read_count(mesh, nodes, n);
-}
+zl_id zlReadNumElems(zl_id mesh, int& n) { return read_count(mesh, elements, n); }
+zl_id zlReadNumNodes(zl_id mesh, int& n) { return read_count(mesh, nodes, n); }
 
 zl_id zlAreElemTypesUniform(zl_id mesh, bool& uniform) {
     h5_group group;
@@ -179,14 +167,8 @@ zl_id zlReadElemNodeIds(zl_id mesh, int n, int max_nodes, int* ids) {
     return zlpReadDsetInt(group, "Nodeids", size, ids);
 }
 
-zl_id zlReadNodeLocsX(zl_id mesh, int n, double* x) {
-    return read_node_column(mesh, 0, n, x);
-}
-zl_id zlReadNodeLocsY(zl_id mesh, int n, double* y) {
-    return read_node_column(mesh, 1, n, y);
-}
-zl_id zlReadNodeLocsZ(zl_id mesh, int n, double* z) {
-    return read_node_column(mesh, 2, n, z);
-}
+zl_id zlReadNodeLocsX(zl_id mesh, int n, double* x) { return read_node_column(mesh, 0, n, x); }
+zl_id zlReadNodeLocsY(zl_id mesh, int n, double* y) { return read_node_column(mesh, 1, n, y); }
+zl_id zlReadNodeLocsZ(zl_id mesh, int n, double* z) { return read_node_column(mesh, 2, n, z); }
 
 }  // namespace kor

@@ -58,9 +58,7 @@ std::string bound_element(zl_id group, const std::string& tag, const char* name)
     return element(tag, std::to_string(bound));  // six decimals
 }
 
-h5_group subgroup(zl_id parent, const char* name) {
-    return h5_group(H5Gopen2(parent, name, H5P_DEFAULT));
-}
+h5_group subgroup(zl_id parent, const char* name) { return h5_group(H5Gopen2(parent, name, H5P_DEFAULT)); }
 
 }  // namespace
 

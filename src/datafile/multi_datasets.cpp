@@ -98,9 +98,7 @@ zl_id zlGetGroupPathsForMultiDatasets(zl_id start, int count, int length, std::v
     return zlpGetGroupPathsOfType(start, grouptype, count, length, paths, false);
 }
 
-zl_id zlReadMultiDatasetsGuid(zl_id group, std::string& guid) {
-    return read_guid(group, "Guid", guid);
-}
+zl_id zlReadMultiDatasetsGuid(zl_id group, std::string& guid) { return read_guid(group, "Guid", guid); }
 
 zl_id zlOpenDatasetsGroup(zl_id mesh_or_grid, zl_id& group) {
     if (!zlpGroupIsOfType(mesh_or_grid, "MESH") && !zlpGroupIsOfType(mesh_or_grid, "GRID")) return zl_failed;

@@ -10,12 +10,13 @@
 namespace kor {
 namespace {
 
-// An attribute that is there and has the class and the extent asked for.
+// An attribute that is there and has the class (any with H5T_NO_CLASS) and the extent asked for.
 zl_id open_attribute(zl_id object, const std::string& name, H5T_class_t required, int n,
                      h5_attribute& attribute) {
     attribute.out() = H5Aopen(object, name.c_str(), H5P_DEFAULT);
     if (attribute < 0) return attribute;
-    if (H5Tget_class(h5_type(H5Aget_type(attribute))) != required) return zl_wrong_class;
+    if (required != H5T_NO_CLASS && H5Tget_class(h5_type(H5Aget_type(attribute))) != required)
+        return zl_wrong_class;
     const h5_space space(H5Aget_space(attribute));
     const int rank = H5Sget_simple_extent_ndims(space);
     const bool one_text = required == H5T_STRING && rank == 0;
@@ -166,8 +167,8 @@ zl_id zlpWriteIntAttribute(zl_id object, const std::string& name, int n, const i
     if (!zlpAttributeExists(object, name)) {
         return write_attribute(object, name, n, native_type<int>(), native_type<int>(), values);
     }
-    h5_attribute attribute;  // the values must fill what is there
-    if (const zl_id status = open_attribute(object, name, H5T_INTEGER, n, attribute); status < 0)
+    h5_attribute attribute;  // the values must fill what is there; HDF5 converts them to a stored real
+    if (const zl_id status = open_attribute(object, name, H5T_NO_CLASS, n, attribute); status < 0)
         return status;
     return H5Awrite(attribute, native_type<int>(), values);
 }

@@ -1,8 +1,7 @@
 // Property datasets: writing, queries and reading.
 #include "datafile/properties.h"
 
-#include <new>
-#include <stdexcept>
+#include <utility>
 
 #include "datafile/fixed_table.h"
 
@@ -136,16 +135,14 @@ zl_id zlReadStringProperty(zl_id group, const std::string& name, int n, int leng
     if (n < 0 || length < 0 || std::size_t(length) < size || property.size() != extents{hsize_t(n)})
         return zl_wrong_object;
 
+    const std::size_t slot = size + 1;  // a text of another program may fill its room without a NUL
     std::string slots;
-    try {
-        slots.resize(size * n);
-    } catch (const std::exception&) {
-        return zl_inconsistent_sizes;
-    }
-    const zl_id status = H5Dread(property.id, string_type(size), H5S_ALL, H5S_ALL, H5P_DEFAULT, slots.data());
+    std::vector<std::string> stored;
+    if (!make_room(slots, slot * n) || !make_room(stored, n)) return zl_inconsistent_sizes;
+    const zl_id status = H5Dread(property.id, string_type(slot), H5S_ALL, H5S_ALL, H5P_DEFAULT, slots.data());
     if (status < 0) return status;
-    texts.assign(n, {});
-    for (int i = 0; i < n; ++i) texts[i] = slots.substr(i * size, size).c_str();
+    for (int i = 0; i < n; ++i) stored[i] = &slots[i * slot];
+    texts = std::move(stored);
     return status;
 }
 

@@ -1,6 +1,6 @@
-#include "datafile/calendar.h"
-
 #include <gtest/gtest.h>
+
+#include "datafile/calendar.h"
 
 namespace kor {
 namespace {
