@@ -11,4 +11,7 @@ zl_id zlCalendarToJulian(bool ad, int year, int month, int day, int hour, int mi
 zl_id zlJulianToCalendar(bool& ad, int& year, int& month, int& day, int& hour, int& minute, int& second,
                          double julian);
 
+inline constexpr model_call<zlCalendarToJulian> zelb_calendar_to_julian{};
+inline constexpr model_call<zlJulianToCalendar> zelb_julian_to_calendar{};
+
 }  // namespace kor

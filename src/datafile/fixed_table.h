@@ -10,6 +10,9 @@
 
 namespace kor {
 
+// A negative count becomes the extent without bound, which HDF5 refuses for a new dataset.
+inline hsize_t extent_of(int n) { return hsize_t(std::max(n, -1)); }
+
 inline constexpr int fewest_compressed_rows = 50;  // a smaller table is not worth a compression
 
 // Chunks hold a hundredth of the rows, from 10 to 1000, over the whole width. `compression` only counts when

@@ -7,7 +7,7 @@
 namespace kor {
 
 zl_id write_grid_values(zl_id grid, const char* name, int n, const double* values) {
-    return zlpWriteDsetDouble(grid, name, fixed_table({hsize_t(n)}, false, -1), values);
+    return zlpWriteDsetDouble(grid, name, fixed_table({extent_of(n)}, false, -1), values);
 }
 
 zl_id read_grid_values(zl_id grid, const char* name, int n, double* values) {

@@ -97,22 +97,22 @@ zl_id zlWriteUniformElemType(zl_id mesh, int type) {
 zl_id zlWriteElemTypes(zl_id mesh, int n, const int* types, int compression) {
     h5_group group;
     if (const zl_id status = open_counted(mesh, elements, n, group); status < 0) return status;
-    return zlpCreateAndWriteDsetInt(group, "Types", native_type<int>(), mesh_table({hsize_t(n)}, compression),
-                                    types);
+    return zlpCreateAndWriteDsetInt(group, "Types", native_type<int>(),
+                                    mesh_table({extent_of(n)}, compression), types);
 }
 
 zl_id zlWriteElemNodeIds(zl_id mesh, int n, int max_nodes, const int* ids, int compression) {
     h5_group group;
     if (const zl_id status = open_counted(mesh, elements, n, group); status < 0 || n == 0) return status;
     return zlpCreateAndWriteDsetInt(group, "Nodeids", native_type<int>(),
-                                    mesh_table({hsize_t(n), hsize_t(max_nodes)}, compression), ids);
+                                    mesh_table({extent_of(n), extent_of(max_nodes)}, compression), ids);
 }
 
 zl_id zlWriteNodeLocsX(zl_id mesh, int n, const double* x, int compression) {
     h5_group group;
     if (const zl_id status = open_counted(mesh, nodes, n, group); status < 0) return status;
     h5_dataset locations;
-    const zl_id status = zlpCreateDset(group, "NodeLocs", mesh_table({hsize_t(n), 3}, compression),
+    const zl_id status = zlpCreateDset(group, "NodeLocs", mesh_table({extent_of(n), 3}, compression),
                                        stored_real_type<double>(), locations.out());
     return status < 0 ? status : write_node_column(group, 0, n, x);
 }

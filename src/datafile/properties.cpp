@@ -9,7 +9,7 @@ namespace kor {
 namespace {
 
 zlpDsetCreation property_record(int n, int compression) {
-    return fixed_table({hsize_t(n)}, compression > 0 && n >= fewest_compressed_rows, compression);
+    return fixed_table({extent_of(n)}, compression > 0 && n >= fewest_compressed_rows, compression);
 }
 
 template <class T>

@@ -18,7 +18,9 @@ std::ostream& operator<<(std::ostream& out, const moment& m) {
 
 double to_julian(const moment& m) {
     double julian = -1234;
-    EXPECT_EQ(zlCalendarToJulian(m.ad, m.year, m.month, m.day, m.hour, m.minute, m.second, julian), 1) << m;
+    zl_id status = 0;
+    zelb_calendar_to_julian(m.ad, m.year, m.month, m.day, m.hour, m.minute, m.second, julian, status);
+    EXPECT_EQ(status, 1) << m;
     return julian;
 }
 

@@ -73,6 +73,8 @@ TEST_F(properties, refused_reads_leave_the_values_alone) {
     zlWriteFloatProperty(file, "float", 1, &half, -1);
     EXPECT_LT(zlWriteFloatProperty(file, "float", 1, &half, -1), 0) << "written once only";
 
+    EXPECT_LT(zlWriteIntProperty(file, "negative", -5, twelve.data(), -1), 0);
+
     std::vector<int> ints(12, 7);
     float single = 7;
     double twice = 0;
