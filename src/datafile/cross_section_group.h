@@ -38,7 +38,8 @@ struct xsec_numbers {
     }
 };
 
-// Texts are stored in length + 1 bytes each; `size` is that room. The models' readers take it last.
+// Texts are stored in length + 1 bytes each; `size` is that room. The models' readers take it last
+// (but for the topo identifiers).
 template <item_name group, item_name name>
 struct xsec_texts {
     static zl_id write(zl_id xsec, int n, int length, const std::vector<std::string>& texts) {
@@ -88,11 +89,10 @@ struct xsec_each_texts {
 
 // ---- Counts
 
-zl_id zlWriteNumCrossSections(zl_id xsec, int n,
-                              int compression);  // also makes the subgroups of the sections
+// The first two also make the subgroups of the sections and of the enumerations.
+zl_id zlWriteNumCrossSections(zl_id xsec, int n, int compression);
+zl_id zlWriteNumLineProps(zl_id xsec, int n, int compression);
 zl_id zlReadNumCrossSections(zl_id xsec, int& n);
-zl_id zlWriteNumLineProps(zl_id xsec, int n,
-                          int compression);  // also makes the subgroups of the enumerations
 zl_id zlReadNumLineProps(zl_id xsec, int& n);
 zl_id zlWriteNumEnums(zl_id xsec, int index, int n, int compression);
 zl_id zlReadNumEnums(zl_id xsec, int index, int& n);
@@ -122,7 +122,9 @@ inline constexpr model_call<zlReadNumEnums> zelb_read_num_enums{};
 ZL_NUMBERS(CsIds, cs_ids, xsec_numbers<int, "XSECS", "CS ID">);
 ZL_TEXTS(CsNames, cs_names, xsec_texts<"XSECS", "CS Name">);
 ZL_TEXTS(ReachNames, reach_names, xsec_texts<"XSECS", "Reach Name">);
-ZL_TEXTS(TopoIds, topo_ids, xsec_texts<"XSECS", "Topo ID">);
+ZL_OPERATION(zlWriteTopoIds, zelb_write_topo_ids, xsec_texts<"XSECS", "Topo ID">::write);
+ZL_OPERATION(zlReadTopoIds, zelb_read_topo_ids, xsec_texts<"XSECS", "Topo ID">::read);  // size before texts
+ZL_OPERATION(zlGetTopoIdsSize, zelb_get_topo_ids_size, xsec_texts<"XSECS", "Topo ID">::size);
 ZL_NUMBERS(Stations, stations, xsec_numbers<double, "XSECS", "Station">);
 ZL_NUMBERS(CsTypes, cs_types, xsec_numbers<int, "XSECS", "Type">);
 ZL_NUMBERS(CsPTypes, cs_p_types, xsec_numbers<int, "XSECS", "pType">);
