@@ -21,5 +21,6 @@ bool bound_cards(text_stream& cards, const std::string& card) {
 
 void bound_init() {}
 void bound_print() {}
+void bound_copy_ghost(cell_array<float>&) {}
 
 }  // namespace kor

@@ -3,8 +3,11 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "coupling/steering.h"
+#include "coupling/wave_forcing.h"
 
 namespace kor {
+
+wave_forcing_state wave_forcing;
 
 void steer_first_wave_run() {
     if (steer.steer_run_mode == run_steered || steer.steer_run_mode == run_wave_datasets)

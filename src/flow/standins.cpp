@@ -12,7 +12,6 @@ void flow_init() {
 }
 void flow_print() {}
 
-void fric_default() {}
 bool fric_cards(text_stream&, const std::string&) { return false; }
 void fric_init() {}
 void fric_print() {}

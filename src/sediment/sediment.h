@@ -13,4 +13,6 @@ void sed_init();
 void sed_print();
 void sed_imp();  // one time step
 
+extern bool morph_active;  // the bed changes in this step
+
 }  // namespace kor

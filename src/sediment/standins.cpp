@@ -5,6 +5,8 @@
 
 namespace kor {
 
+bool morph_active = false;
+
 void sed_default() {}
 
 bool sed_cards(text_stream& cards, const std::string& card) {

@@ -16,5 +16,6 @@ bool struct_cards(text_stream& cards, const std::string& card) {
 
 void struct_init() {}
 void struct_print() {}
+void struct_eddyvis() {}
 
 }  // namespace kor

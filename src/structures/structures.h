@@ -12,4 +12,6 @@ bool struct_cards(text_stream& cards, const std::string& card);
 void struct_init();
 void struct_print();
 
+void struct_eddyvis();  // no eddy viscosity on the faces of rubble mounds
+
 }  // namespace kor
