@@ -147,4 +147,15 @@ void interp_coef_tri2pts(const array1<float>& xn, const array1<float>& yn, const
                          const array1<float>& xp, const array1<float>& yp, float taper, array2<int>& idx,
                          array2<float>& w);
 
+// The same for cells of a grid with a frame of its own: list(n) is the n-th target.
+struct cell_list {
+    float x0, y0, angle;            // origin, m, and direction, degrees
+    const cell_array<float>&x, &y;  // centres in that frame, m
+    const array1<int>& list;
+};
+void interp_coef_grid2cells(const rectangular_cells& source, const cell_list& targets, float taper,
+                            array2<int>& idx, array2<float>& w);
+void interp_coef_tri2cells(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem,
+                           const cell_list& targets, float taper, array2<int>& idx, array2<float>& w);
+
 }  // namespace kor

@@ -1,0 +1,139 @@
+// From the curvilinear grid of gridded weather to the flow cells.
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "numerics/geometry.h"
+#include "numerics/source_search.h"
+
+namespace kor {
+namespace {
+
+// The cells between the nodes, numbered with the column i outermost.
+class curvilinear_search {
+  public:
+    curvilinear_search(const array2<float>& xg, const array2<float>& yg)
+        : xg_(xg), yg_(yg), nj_(yg.extent(2) - 1), area_(std::size_t(std::max(xg.extent(1) - 1, 0)) * nj_) {
+        std::vector<plane_box> boxes(area_.size());
+        for (int number = 1; number <= int(boxes.size()); ++number) {
+            const corners q = corners_of(number);
+            area_[number - 1] = geom_triangle_area(q[0], q[1], q[2]) + geom_triangle_area(q[0], q[2], q[3]);
+            for (plane_point v : q) boxes[number - 1].include(v.x, v.y);
+            boxes[number - 1] = boxes[number - 1].widened(reach(q, area_[number - 1]));
+        }
+        tree_ = box_tree(std::move(boxes));
+    }
+
+    int column(int number) const { return (number - 1) / nj_ + 1; }
+    int row(int number) const { return (number - 1) % nj_ + 1; }
+
+    // The cell that holds p, with the weights of its nodes (i, j), (i+1, j), (i, j+1), (i+1, j+1).
+    int find(plane_point p, std::array<float, 4>& w) const {
+        return tree_.first(p.x, p.y, [&](int number) {
+            const std::array<double, 4> a = areas_seen_from(p, corners_of(number));
+            if (!(a[0] + a[1] + a[2] + a[3] < (1 + slack) * area_[number - 1])) return false;
+            const double s = a[0] / (a[0] + a[2]), t = a[3] / (a[3] + a[1]);
+            w = {float((1 - s) * (1 - t)), float((1 - s) * t), float(s * (1 - t)), float(s * t)};
+            return true;
+        });
+    }
+    // The cell whose first node is nearest.
+    int nearest(plane_point p) const {
+        return tree_.nearest(p.x, p.y, [&](int number) {
+            const plane_point d = p - node(column(number), row(number));
+            return dot(d, d);
+        });
+    }
+
+  private:
+    static constexpr double slack = 0.001;  // of the area by which a point may miss a cell
+    using corners = std::array<plane_point, 4>;
+
+    plane_point node(int i, int j) const { return {xg_(i, j), yg_(i, j)}; }
+    corners corners_of(int number) const {
+        const int i = column(number), j = row(number);
+        return {node(i, j), node(i + 1, j), node(i + 1, j + 1), node(i, j + 1)};
+    }
+    // The triangles that p forms with the edges.
+    static std::array<double, 4> areas_seen_from(plane_point p, const corners& q) {
+        return {geom_triangle_area(p, q[0], q[1]), geom_triangle_area(p, q[1], q[2]),
+                geom_triangle_area(p, q[2], q[3]), geom_triangle_area(p, q[3], q[0])};
+    }
+    // How far beyond the cell, as a fraction of its size, the slack can reach: the excess of area grows with
+    // the distance in proportion to the triangle between the edge that p has crossed and the cell's middle.
+    static double reach(const corners& q, double area) {
+        const auto a = areas_seen_from(0.25 * (q[0] + q[1] + q[2] + q[3]), q);
+        const double smallest = *std::min_element(a.begin(), a.end());
+        return smallest > 0 ? std::min(slack * area / smallest, 1.0) : 1.0;
+    }
+
+    const array2<float>&xg_, &yg_;
+    int nj_;
+    std::vector<double> area_;
+    box_tree tree_;
+};
+
+// A sum of weighted node values over the corners at which all components are valid.
+template <std::size_t Components>
+void curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
+              const std::array<const array2<float>*, Components>& f,
+              const std::array<cell_array<float>*, Components>& out) {
+    const auto counts = [&](float v) {
+        return std::abs(v - valid.undef) > 0.001f && v > valid.lower && v < valid.upper;
+    };
+#pragma omp parallel for schedule(static)
+    for (int p = 1; p <= idx.extent(2); ++p) {
+        const int i = idx(1, p), j = idx(2, p);
+        float sum[Components] = {}, total = 0.0f;
+        for (int m = 0; m < 4 && i != 0 && j != 0; ++m) {
+            const int a = m % 2, b = m / 2;
+            if (!std::all_of(f.begin(), f.end(), [&](auto* field) { return counts((*field)(i + a, j + b)); }))
+                continue;
+            const float weight = w(a + 1, b + 1, p);
+            total += weight;
+            for (std::size_t d = 0; d < Components; ++d) sum[d] += weight * (*f[d])(i + a, j + b);
+        }
+        for (std::size_t d = 0; d < Components; ++d)
+            (*out[d])(p) = total > 1e-6f ? sum[d] / total : valid.fill;
+    }
+}
+
+}  // namespace
+
+void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
+                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w) {
+    const curvilinear_search cells(xg, yg);
+    idx.alloc(2, xp.extent());
+    w.alloc(2, 2, xp.extent());
+    for (int p = 1; p <= xp.extent(); ++p) {
+        const plane_point point{xp(p), yp(p)};
+        std::array<float, 4> weights = {1.0f};
+        int number = cells.find(point, weights);
+        if (number == 0) {
+            diag_print_warning(
+                "No wind grid cell found for: ",
+                "  Cell= " + free_form(p) + ", x= " + free_form(xp(p)) + "m, y= " + free_form(yp(p)) + "m",
+                "  Using nearest neighbor");
+            number = cells.nearest(point);
+            if (number == 0) continue;  // a grid without cells
+        }
+        idx(1, p) = cells.column(number);
+        idx(2, p) = cells.row(number);
+        for (int m = 0; m < 4; ++m) w(m % 2 + 1, m / 2 + 1, p) = weights[m];
+    }
+}
+
+void interp_scal_curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
+                          const array2<float>& f, cell_array<float>& out) {
+    curv2tel<1>(idx, w, valid, {&f}, {&out});
+}
+
+void interp_vec_curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
+                         const array2<float>& fu, cell_array<float>& outu, const array2<float>& fv,
+                         cell_array<float>& outv) {
+    curv2tel<2>(idx, w, valid, {&fu, &fv}, {&outu, &outv});
+}
+
+}  // namespace kor
