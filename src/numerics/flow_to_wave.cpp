@@ -71,6 +71,30 @@ class node_polygons {
     std::vector<plane_point> vertices_;
 };
 
+// Weights by distance alone have their centre of gravity beside the point, and a sloping field comes out
+// wrong. This moves it to the point, unless a weight would have to change its sign.
+void balance_weights(plane_point p, polygon_view vertices, std::span<float> w) {
+    plane_point moment;
+    double xx = 0, yy = 0, xy = 0;
+    for (std::size_t k = 0; k < w.size(); ++k) {
+        const plane_point d = vertices[k] - p;
+        moment = moment + w[k] * d;
+        xx += w[k] * d.x * d.x;
+        yy += w[k] * d.y * d.y;
+        xy += w[k] * d.x * d.y;
+    }
+    const double determinant = xx * yy - xy * xy;
+    const plane_point slope{(xy * moment.y - yy * moment.x) / determinant,
+                            (xy * moment.x - xx * moment.y) / determinant};
+    const double sum = 1 + dot(slope, moment);
+    std::vector<float> balanced(w.size());
+    for (std::size_t k = 0; k < w.size(); ++k) {
+        balanced[k] = float(w[k] * (1 + dot(slope, vertices[k] - p)) / sum);
+        if (!(balanced[k] >= 0)) return;
+    }
+    std::copy(balanced.begin(), balanced.end(), w.begin());
+}
+
 }  // namespace
 
 void interp_coef_tel2cart(const grid_def& grid, const std::vector<bnd_cellstring_rec>& strings,
@@ -169,6 +193,7 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
         } else if (const std::vector<int>& around = polygons.find(p); !around.empty()) {
             std::vector<float> weights(around.size());
             interp_weights_poly(p, polygons.vertices(), weights);
+            balance_weights(p, polygons.vertices(), weights);
             set(in_polygon, around, weights);
         } else {
             const int c = cells.nearest(p.x, p.y, [&](int c) { return fan.distance2(p, c); });

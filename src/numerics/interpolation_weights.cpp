@@ -20,7 +20,7 @@ struct labelled_values {
     console_line(message);
     for (const labelled_values& line : lines) {
         std::string text = line.label + " =";
-        for (double value : line.values) text += " " + free_form(float(value));
+        for (double value : line.values) text.append(1, ' ').append(free_form(float(value)));
         console_line(text);
     }
     console_wait("  Press any key to continue.");

@@ -37,25 +37,31 @@ rectangle_search::rectangle_search(const rectangular_cells& cells)
     };
     const auto is_cell = [&](int i) { return i >= 1 && i <= cells.ncells; };
 
-    std::vector<plane_box> boxes(cells.ncells), corners(cells.ncells);
+    std::vector<plane_box> boxes(cells.ncells), rectangles(cells.ncells), skewed(cells.ncells);
     for (int i = 1; i <= cells.ncells; ++i) {
         const double dx = 0.5 * cells.dx(i) + 0.001, dy = 0.5 * cells.dy(i) + 0.001;
         boxes[i - 1] = {x(i) - dx, y(i) - dy, x(i) + dx, y(i) + dy};
 
-        // Four centres make a rectangle when cell i has one neighbour N to the north, one neighbour E to the
-        // east, and E one to the north.
+        // Cell i is the lower left corner of four when it has one neighbour to the north, one to the east,
+        // and that one has one to the north. Beside smaller or larger cells they do not form a rectangle.
         if (faces(i, side_north) != 1 || faces(i, side_east) != 1) continue;
         const int north = nb(1, i), east = nb(2, i);
-        if (!is_cell(north) || !is_cell(east) || faces(east, side_north) != 1 || !is_cell(nb(1, east)))
-            continue;
-        corners[i - 1] = {x(i), y(i), x(east), y(north)};
+        if (!is_cell(north) || !is_cell(east) || faces(east, side_north) != 1) continue;
+        const int opposite = nb(1, east);
+        if (!is_cell(opposite)) continue;
+        const auto level = [](float a, float b, float width) { return std::abs(a - b) <= 0.001f * width; };
+        const bool rectangle = level(x(north), x(i), cells.dx(i)) &&
+                               level(x(opposite), x(east), cells.dx(i)) &&
+                               level(y(east), y(i), cells.dy(i)) && level(y(opposite), y(north), cells.dy(i));
+        (rectangle ? rectangles : skewed)[i - 1] = {x(i), y(i), x(east), y(north)};
     }
     cells_tree_ = box_tree(std::move(boxes));
-    corners_tree_ = box_tree(std::move(corners));
+    rectangles_tree_ = box_tree(std::move(rectangles));
+    skewed_tree_ = box_tree(std::move(skewed));
 }
 
-bool rectangle_search::find_corners(plane_point p, weighted_sources& found) const {
-    const int i = corners_tree_.first(p.x, p.y, [](int) { return true; });
+bool rectangle_search::find_corners(const box_tree& sets, plane_point p, weighted_sources& found) const {
+    const int i = sets.first(p.x, p.y, [](int) { return true; });
     if (i == 0) return false;
     const int north = cells_.nb(1, i), east = cells_.nb(2, i);
     const plane_point low = fan_.centre(i);

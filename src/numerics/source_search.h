@@ -64,13 +64,16 @@ class rectangle_search {
   public:
     explicit rectangle_search(const rectangular_cells& cells);
 
-    // In this order: one cell that matches(i) says lies at p; the four centres around p; three of them, where
-    // cell sizes change. There, only_first looks at the first cell that holds p alone.
+    // In this order: one cell that matches(i) says lies at p; four centres around p that form a rectangle;
+    // three of them, where cell sizes change (there, only_first looks at the first cell that holds p alone);
+    // the four centres of a skewed set, whose weights are rough.
     template <class Matches>
     weighted_sources find(plane_point p, Matches matches, bool only_first) const {
         weighted_sources found;
         if (const int i = cells_tree_.first(p.x, p.y, matches)) return {1, {i}, {1.0f}};
-        if (find_corners(p, found) || find_triangle(p, only_first, found)) return found;
+        if (find_corners(rectangles_tree_, p, found) || find_triangle(p, only_first, found) ||
+            find_corners(skewed_tree_, p, found))
+            return found;
         return {};
     }
     int nearest(plane_point p) const {
@@ -79,12 +82,12 @@ class rectangle_search {
     double distance(plane_point p, int i) const { return std::sqrt(fan_.distance2(p, i)); }
 
   private:
-    bool find_corners(plane_point p, weighted_sources& found) const;
+    bool find_corners(const box_tree& sets, plane_point p, weighted_sources& found) const;
     bool find_triangle(plane_point p, bool only_first, weighted_sources& found) const;
 
     rectangular_cells cells_;
     centre_fan fan_;
-    box_tree cells_tree_, corners_tree_;
+    box_tree cells_tree_, rectangles_tree_, skewed_tree_;
 };
 
 // Points by their number.

@@ -1,0 +1,35 @@
+// What the tests of the numerics share: the three kinds of grid, placed as real ones are, and linear fields.
+#pragma once
+
+#include <string>
+
+#include "flow/flow_state.h"
+#include "grid/grid_def.h"
+#include "support/test_grids.h"
+
+namespace kor {
+
+inline const char* const grid_kind_names[] = {"Cartesian", "telescoping", "mesh"};
+
+// Fills the global grid and makes all cells wet.
+inline void make_grid(int kind, int ni, int nj, const test_grid_options& options) {
+    if (kind == grid_cartesian) make_cartesian_grid(ni, nj, options);
+    if (kind == grid_telescoping) make_telescoping_grid(ni, nj, options);
+    if (kind == grid_mesh) make_mesh_grid(ni, nj, options);
+    flow.iwet.alloc(grid.ncells_total, 1);
+}
+
+// a + bx x + by y in the coordinates of the cells; those of a mesh are counted from a point on it.
+struct linear_field {
+    double a, bx, by;
+    double x0 = 0, y0 = 0;
+
+    double operator()(double x, double y) const { return a + bx * (x - x0) + by * (y - y0); }
+    cell_array<float> on_cells() const {
+        cell_array<float> phi(grid.ncells_total);
+        for (int i = 1; i <= grid.ncells_total; ++i) phi(i) = float((*this)(grid.x(i), grid.y(i)));
+        return phi;
+    }
+};
+
+}  // namespace kor
