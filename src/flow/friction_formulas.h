@@ -1,7 +1,7 @@
 // Formulas for the friction at the bed: drag coefficient, Manning's n and roughness length, and how each
 // follows from another; wave friction factors; the mean bed stress under waves and current; ripples.
 //
-// Every routine works on its arguments alone, in single precision, and may be called from any thread.
+// Every routine works on its arguments in single precision and may be called from any thread.
 // Symbols: h depth, m; z0 roughness length, m; cd drag coefficient; n Manning's n, s/m^(1/3); u, v current
 // and us, vs wave flux velocity, m/s; uw orbital velocity at the bed, m/s; period, s; rho density, kg/m3; nu
 // kinematic viscosity, m2/s.
@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace kor {
 
@@ -85,12 +86,12 @@ float wave_reynolds(float nu, float uw, float period);
 inline float friction_velocity(float tau, float rho) { return std::sqrt(tau / rho + 1e-15f); }
 
 bed_stress fric_stress_current(float rho, float cd, float u, float v);
-bed_stress wc_stress_quad(float rho, float cd, float wave_fric_coef, const wave_current& flow);
-bed_stress wc_stress_data2(float rho, float nu, float cd, float z0, const wave_current& flow);
+bed_stress wc_stress_quad(float rho, float cd, float wave_fric_coef, const wave_current& wc);
+bed_stress wc_stress_data2(float rho, float nu, float cd, float z0, const wave_current& wc);
 bed_stress wc_stress_data13(const wc_coefs& coefs, float rho, float nu, float cd, float z0,
-                            const wave_current& flow);
-bed_stress wc_stress_ht91(const wc_coefs& coefs, float rho, float h, float z0, const wave_current& flow);
-bed_stress wc_stress_param(const wc_coefs& coefs, float rho, float cd, float z0, const wave_current& flow);
+                            const wave_current& wc);
+bed_stress wc_stress_ht91(const wc_coefs& coefs, float rho, float h, float z0, const wave_current& wc);
+bed_stress wc_stress_param(const wc_coefs& coefs, float rho, float cd, float z0, const wave_current& wc);
 
 // From the stresses of the current and of the waves alone, and the angle between them in radians: the mean
 // stress over that of the current, and the largest stress within a wave.
@@ -113,10 +114,8 @@ struct ripple_flow {
 };
 // The ripples in balance with the flow, or after the time dt on the way there. Below the critical Shields
 // number of motion they stay as they are.
-void ripple_predict(float s, float d, float d_star, float theta_cr, const ripple_flow& flow,
-                    ripple_dims& ripples);
-void ripple_predict(float s, float d, float d_star, float theta_cr, const ripple_flow& flow,
-                    ripple_dims& ripples, float dt);
+void ripple_predict(float s, float d, float d_star, float theta_cr, const ripple_flow& water,
+                    ripple_dims& ripples, std::optional<float> dt = {});
 
 inline float roughness_sqrt_excess(float a, float b, float c) { return 5.67f * a * std::sqrt(b - c); }
 

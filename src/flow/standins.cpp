@@ -12,11 +12,6 @@ void flow_init() {
 }
 void flow_print() {}
 
-bool fric_cards(text_stream&, const std::string&) { return false; }
-void fric_init() {}
-void fric_print() {}
-void fric_eval() {}
-
 void flow_imp() {}
 void flow_wetdry(int) {}
 void flow_grad_interp() {}
