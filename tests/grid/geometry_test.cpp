@@ -106,6 +106,22 @@ TEST_P(AnyGrid, GradientOfALinearFieldIsExact) {
     }
 }
 
+// The divergence theorem on the whole domain: its outline gives the same area as its cells.
+TEST_P(AnyGrid, AreasSumToTheDomain) {
+    double cells = 0, outline = 0;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        cells += grid.areap(i);
+        for (int k = 1; k <= grid.ncface(i); ++k) {
+            if (grid.cell2cell(k, i) <= grid.ncells) continue;
+            const auto [mx, my] = face_middle(k, i);
+            outline += 0.5 * ((grid.xrel(i) + mx) * grid.dsx(k, i) + (grid.yrel(i) + my) * grid.dsy(k, i));
+        }
+    }
+    EXPECT_NEAR(cells, outline, 1e-5 * cells);
+    if (grid.grid_type == grid_mesh) EXPECT_NEAR(cells, GetParam().ni * GetParam().nj * 100.0, 1e-5 * cells);
+    EXPECT_NEAR(grid.areap_mean * grid.ncells, cells, 1e-5 * cells);
+}
+
 INSTANTIATE_TEST_SUITE_P(Kinds, AnyGrid,
                          testing::Values(grid_case{"cartesian", make_cartesian_grid, 7, 6, false},
                                          grid_case{"cartesian_map", make_cartesian_grid, 7, 6, true},

@@ -43,9 +43,28 @@ test_grid_options on_the_map(test_grid_options options) {
     return options;
 }
 
+void write_cartesian_grid(const std::string& file, const std::vector<float>& coords_i,
+                          const std::vector<float>& coords_j, const std::vector<int>& cell_types,
+                          const std::vector<float>& depths) {
+    zl_file data;
+    zl_group grid_group, properties, datasets, depth;
+    const auto done = [](zl_id status) {
+        if (status < 0) throw std::runtime_error("the test grid was not written");
+    };
+    const auto count = [](const auto& values) { return int(values.size()); };
+    done(zlCreateFile(file, data.out(), true));
+    done(zlCreateGridGroup(data, "TestGrid", grid_group.out()));
+    done(zlWriteFloatProperty(grid_group, "CoordsI", count(coords_i), coords_i.data(), -1));
+    done(zlWriteFloatProperty(grid_group, "CoordsJ", count(coords_j), coords_j.data(), -1));
+    done(zlCreatePropertyGroup(grid_group, properties.out()));
+    done(zlWriteIntProperty(properties, "CellTypes", count(cell_types), cell_types.data(), -1));
+    done(zlCreateGenericGroup(grid_group, "Datasets", datasets.out()));
+    done(zlCreateScalarDataset(datasets, "Depth", "m", "hours", -1, depth.out()));
+    done(zlWriteScalarTimestep(depth, 0.0, count(depths), depths.data()));
+}
+
 void write_cartesian_grid(const std::string& file, int ni, int nj, const test_grid_options& options) {
     const std::vector<double> x = edges(ni, options), y = edges(nj, options);
-    const std::vector<float> coords_i(x.begin() + 1, x.end()), coords_j(y.begin() + 1, y.end());
     std::vector<int> cell_types;
     std::vector<float> depths;
     const auto in_middle = [](int i, int n) { return std::abs(i - (n + 1) / 2) <= n / 20; };
@@ -56,34 +75,23 @@ void write_cartesian_grid(const std::string& file, int ni, int nj, const test_gr
             cell_types.push_back(land ? 0 : 1);
             depths.push_back(float(options.depth(0.5 * (x[i - 1] + x[i]), 0.5 * (y[j - 1] + y[j]))));
         }
+    write_cartesian_grid(file, {x.begin() + 1, x.end()}, {y.begin() + 1, y.end()}, cell_types, depths);
+}
 
-    zl_file data;
-    zl_group grid_group, properties, datasets, depth;
-    const auto done = [](zl_id status) {
-        if (status < 0) throw std::runtime_error("the test grid was not written");
-    };
-    const int n = int(cell_types.size());
-    done(zlCreateFile(file, data.out(), true));
-    done(zlCreateGridGroup(data, "TestGrid", grid_group.out()));
-    done(zlWriteFloatProperty(grid_group, "CoordsI", ni, coords_i.data(), -1));
-    done(zlWriteFloatProperty(grid_group, "CoordsJ", nj, coords_j.data(), -1));
-    done(zlCreatePropertyGroup(grid_group, properties.out()));
-    done(zlWriteIntProperty(properties, "CellTypes", n, cell_types.data(), -1));
-    done(zlCreateGenericGroup(grid_group, "Datasets", datasets.out()));
-    done(zlCreateScalarDataset(datasets, "Depth", "m", "hours", -1, depth.out()));
-    done(zlWriteScalarTimestep(depth, 0.0, n, depths.data()));
+void read_cartesian_grid(const std::string& file) {
+    grid.grid_file = file;
+    grid.grid_depth_path = test_depth_path;
+    grid.grid_celltype_path = test_celltype_path;
+    read_grid_cart();
+    grid_metrics();
 }
 
 void make_cartesian_grid(int ni, int nj, const test_grid_options& options) {
     const temp_folder folder;
+    write_cartesian_grid(folder.file("test_grid.h5"), ni, nj, options);
     grid_default();
     place_grid(options);
-    grid.grid_file = folder.file("test_grid.h5");
-    grid.grid_depth_path = test_depth_path;
-    grid.grid_celltype_path = test_celltype_path;
-    write_cartesian_grid(grid.grid_file, ni, nj, options);
-    read_grid_cart();
-    grid_metrics();
+    read_cartesian_grid(folder.file("test_grid.h5"));
 }
 
 std::string telescoping_grid_text(int ni, int nj, const test_grid_options& options) {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace kor {
 
@@ -34,6 +35,11 @@ void make_mesh_grid(int ni, int nj, const test_grid_options& options = {});
 inline constexpr const char* test_depth_path = "TestGrid/Datasets/Depth";
 inline constexpr const char* test_celltype_path = "TestGrid/PROPERTIES/CellTypes";
 void write_cartesian_grid(const std::string& file, int ni, int nj, const test_grid_options& options = {});
+void write_cartesian_grid(const std::string& file, const std::vector<float>& coords_i,
+                          const std::vector<float>& coords_j, const std::vector<int>& cell_types,
+                          const std::vector<float>& depths);
+// Reads and measures such a file.
+void read_cartesian_grid(const std::string& file);
 std::string telescoping_grid_text(int ni, int nj, const test_grid_options& options = {});
 std::string mesh_grid_text(int ni, int nj, const test_grid_options& options = {});
 
