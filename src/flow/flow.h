@@ -24,6 +24,9 @@ void flow_recalculate();     // undoes a failed step and prepares it with half t
 void flow_wetdry(int mode);  // wet and dry cells from the depths; mode 0 at set-up
 void flow_grad_interp();     // gradients and face values of the flow fields
 void flow_convflux();        // face fluxes from the face velocities
-void flow_eddyvis();
+void flow_eddyvis();         // eddy viscosity of cells and faces, right after fric_eval
+
+// From every active cell to the nearest dry cell, m; flow_wetdry calls it for the mixing-length model.
+void distance2wall(cell_array<float>& dwall);
 
 }  // namespace kor

@@ -16,6 +16,5 @@ void flow_imp() {}
 void flow_wetdry(int) {}
 void flow_grad_interp() {}
 void flow_convflux() {}
-void flow_eddyvis() {}
 
 }  // namespace kor
