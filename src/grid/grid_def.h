@@ -50,6 +50,7 @@ struct grid_def {
 
     // Derived values
     float areap_mean = 0.0f, areap_min = 0.0f, areap_max = 0.0f;  // over the active cells, m2
+    double xrel0 = 0.0, yrel0 = 0.0;                              // the point from which xrel and yrel count
     std::string hproj_text, vproj_text;  // one line each on the projection, for file headers
 
     // Cells (i)

@@ -105,6 +105,8 @@ void grid_geometry() {
     grid.zbk.alloc(grid.ncfacemax, n);
 
     const plane_point origin = near_origin();
+    grid.xrel0 = origin.x;
+    grid.yrel0 = origin.y;
     std::vector<plane_point> vertices;
     polygon_props props;
     for (int i = 1; i <= grid.ncells; ++i) measure_cell(i, origin, vertices, props);

@@ -64,6 +64,10 @@ void node2cell(std::span<const float> node_values, F component) {
     }
 }
 
+// From the centre of a cell to a node.
+double node_dx(int n, int c) { return grid.xnode(n) - grid.xrel0 - grid.xrel(c); }
+double node_dy(int n, int c) { return grid.ynode(n) - grid.yrel0 - grid.yrel(c); }
+
 }  // namespace
 
 void node_weights_init() {
@@ -78,29 +82,26 @@ void interp_node_weights() {
 
 void interp_idw_node_dist(float power, array2<float>& weight) {
     fill_node_weights(weight, [&](int n, int c) {
-        const double distance =
-            std::hypot(double(grid.xnode(n)) - grid.x(c), double(grid.ynode(n)) - grid.y(c));
-        return std::pow(std::max(distance, 1e-6), -power);
+        return std::pow(std::max(std::hypot(node_dx(n, c), node_dy(n, c)), 1e-6), -power);
     });
 }
 
 void interp_moment_node(array2<float>& weight) {
-    const auto dx = [](int n, int c) { return double(grid.xnode(n)) - grid.x(c); };
-    const auto dy = [](int n, int c) { return double(grid.ynode(n)) - grid.y(c); };
     array1<double> lambda(grid.nnodes);
     for (int n = 1; n <= grid.nnodes; ++n) {
         double rx = 0, ry = 0, ixx = 0, iyy = 0, ixy = 0;
         for_active_cells(n, [&](int, int c) {
-            rx += dx(n, c);
-            ry += dy(n, c);
-            ixx += dx(n, c) * dx(n, c);
-            iyy += dy(n, c) * dy(n, c);
-            ixy += dx(n, c) * dy(n, c);
+            rx += node_dx(n, c);
+            ry += node_dy(n, c);
+            ixx += node_dx(n, c) * node_dx(n, c);
+            iyy += node_dy(n, c) * node_dy(n, c);
+            ixy += node_dx(n, c) * node_dy(n, c);
         });
         const double determinant = ixx * iyy - ixy * ixy;
         if (determinant > 1e-10 * ixx * iyy) lambda(n) = ixy * (ry - rx) / determinant;
     }
-    fill_node_weights(weight, [&](int n, int c) { return 1.0 + lambda(n) * (dx(n, c) - dy(n, c)); });
+    fill_node_weights(weight,
+                      [&](int n, int c) { return 1.0 + lambda(n) * (node_dx(n, c) - node_dy(n, c)); });
 }
 
 void interp_cell2node_scal(const cell_array<float>& phi, std::span<float> phinode, int mode) {
