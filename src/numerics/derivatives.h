@@ -31,7 +31,7 @@ inline constexpr std::array<std::string_view, 9> der_method_names = {
 struct der_state {
     int der_method = der_green_gauss_cell_recon;  // der_init may turn method 2 into method 1
     int der_idpower = 2;                          // power of the inverse distance in the least-squares fit
-    int der_limiter = limiter_none;                   // slope_limiter of the time step's gradients
+    int der_limiter = limiter_none;               // slope_limiter of the time step's gradients
 };
 extern der_state der;
 

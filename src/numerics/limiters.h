@@ -48,6 +48,10 @@ inline float lim_muscl(float r) {
 inline float lim_bj(float r) { return std::max(0.0f, std::min(1.0f, r)); }
 inline float lim_venkat(float r) { return std::max(0.0f, ((2.0f + r) * r + 0.001f) / (r * r + 2.001f + r)); }
 
+// The spacing behind over that ahead of a cell, west to east and south to north, for the first family of
+// limiters; der_init makes them when a limiter is chosen, but not on a mesh.
+extern cell_array<float> dxratio, dyratio;
+
 // By the ratio of the slopes on both sides, along each grid direction; mesh cells are left alone.
 void limitslope(limiter_function psi, const cell_array<float>& phi, cell_array<float>& dphidx,
                 cell_array<float>& dphidy);
