@@ -142,7 +142,7 @@ void correct_uniform(Scheme scheme, bool skip_outside, const transported<N>& q) 
             for (int j = 1; j <= grid.nfaceown(i); ++j)
                 correct_face<N>(corr, i, grid.kfaceown(j, i), correction);
 #pragma omp for schedule(static)
-        for (int i = 1; i <= grid.ncells; ++i) subtract_from_sources(corr, i, q);
+        for (int i = 1; i <= grid.ncells; ++i) subtract_from_sources<N>(corr, i, q);
     }
 }
 
@@ -248,7 +248,7 @@ void correct_with_gradients(Scheme scheme, const transported<N>& q) {
                 correct_face<N>(corr, i, grid.kfaceown(j, i),
                                 [&](const owned_face& f) { return mesh_face(scheme, f, q); });
 #pragma omp for schedule(static)
-        for (int i = 1; i <= grid.ncells; ++i) subtract_from_sources(corr, i, q);
+        for (int i = 1; i <= grid.ncells; ++i) subtract_from_sources<N>(corr, i, q);
     }
 }
 
@@ -282,9 +282,9 @@ void correct_offsets(bool skip_boundary_cells, const transported<N>& q) {
                 });
         }
 #pragma omp for schedule(static)
-        for (int j = 0; j < grid.njoint_cells; ++j) subtract_from_sources(corr, joint[j], q);
+        for (int j = 0; j < grid.njoint_cells; ++j) subtract_from_sources<N>(corr, joint[j], q);
 #pragma omp for schedule(static)
-        for (int i = 1; i <= grid.ncells_mesh; ++i) subtract_from_sources(corr, i, q);
+        for (int i = 1; i <= grid.ncells_mesh; ++i) subtract_from_sources<N>(corr, i, q);
     }
 }
 
