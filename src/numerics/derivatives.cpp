@@ -112,8 +112,8 @@ void build(der_stencil& stencil) {
 void set_spacing_ratios(int c) {
     int side[5] = {c, c, c, c, c};  // the neighbour on each side; of two, the last one
     for (int k = 1; k <= grid.ncface(c); ++k) side[grid.face_dir(k, c)] = grid.cell2cell(k, c);
-    const auto& x = grid.x;
-    const auto& y = grid.y;
+    const auto& x = grid.xrel;
+    const auto& y = grid.yrel;
     dxratio(c) = (x(c) - x(side[side_west])) / (x(side[side_east]) - x(c));
     dyratio(c) = (y(c) - y(side[side_south])) / (y(side[side_north]) - y(c));
 }

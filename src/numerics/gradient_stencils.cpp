@@ -106,8 +106,8 @@ void finite_difference(float ahead, float behind, bool ahead_counts, bool behind
 void der_coef_cbfd(der_stencil& stencil, std::span<const int> cells) {
     if (grid.nsimple_cells != grid.ncells)
         diag_print_error("Cannot use CBFD scheme for Telescoping or Unstructured Grids");
-    const auto& x = grid.x;
-    const auto& y = grid.y;
+    const auto& x = grid.xrel;
+    const auto& y = grid.yrel;
     work_stencil work(5);
     for (int i : cells) {
         stencil.ngx(i) = stencil.ngy(i) = 0;
@@ -247,7 +247,7 @@ void der_coef_wls(der_stencil& stencil, std::span<const int> cells) {
         const auto add = [&](int j) {
             if (!neighbour_counts(stencil, j)) return;
             ++n;
-            const float x = grid.x(j) - grid.x(i), y = grid.y(j) - grid.y(i);
+            const float x = grid.xrel(j) - grid.xrel(i), y = grid.yrel(j) - grid.yrel(i);
             const double d = std::sqrt(x * x + y * y);
             const float w = 1.0f / float(std::pow(d, der.der_idpower));
             work.cell[n] = j;
