@@ -12,6 +12,7 @@
 #include "grid/grid_def.h"
 #include "numerics/advection.h"
 #include "numerics/derivatives.h"
+#include "numerics/face_middle.h"
 #include "numerics/interpolation.h"
 
 namespace kor {
@@ -45,9 +46,6 @@ struct owned_face {
     int L, kb;     // the cell across and that cell's number for the face
     float flux;    // out of the owner
     bool outward;  // the owner lies upwind
-
-    int upwind_cell() const { return outward ? i : L; }
-    int upwind_face() const { return outward ? k : kb; }
 };
 
 // ---- Schemes: the high-order face flux less the upwind one, from the values on both sides, the linear face
@@ -148,87 +146,73 @@ void correct_uniform(Scheme scheme, bool skip_outside, const transported<N>& q) 
 
 // ---- Other grids: the gradient of the upwind cell gives the curvature, and values are first carried along
 // the
-// ---- face where the two centres do not lie on one normal
+// ---- face to the normal through its middle
 
-// What to add to the owner's and the neighbour's value, and the flux that the implicit coefficients make of
-// it.
-struct shifts {
-    float owner = 0.0f, neighbour = 0.0f;
-    float flux(const owned_face& f) const {
-        const float a = flow.acoef(f.k, f.i);
-        return (a + f.flux) * owner - a * neighbour;
-    }
-};
+// How the vectors of a face lie: across x, across y, or anyhow; level: both centres on one normal.
+enum class face_kind { x_level, y_level, x, y, mesh };
+constexpr bool is_x(face_kind kind) { return kind == face_kind::x || kind == face_kind::x_level; }
+constexpr bool is_level(face_kind kind) { return kind == face_kind::x_level || kind == face_kind::y_level; }
 
-// At a joint cell one side lies off the normal, at most. slope and offset: along the face.
-shifts joint_shifts(const owned_face& f, const cell_array<float>& slope, const face_array<float>& offset) {
-    constexpr float smallest_offset = 1e-6f;
-    if (std::abs(offset(f.k, f.i)) > smallest_offset) return {slope(f.i) * offset(f.k, f.i), 0.0f};
-    if (std::abs(offset(f.kb, f.L)) > smallest_offset) return {0.0f, slope(f.L) * offset(f.kb, f.L)};
-    return {};
+// What the gradient (dx, dy) adds from the centre of cell i along its face k to the level of the face's
+// middle
+template <face_kind Kind>
+float step_along_face(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
+    if constexpr (is_level(Kind))
+        return 0.0f;
+    else if constexpr (Kind == face_kind::x)
+        return is_off_middle(grid.cell_dy, k, i) ? dy(i) * grid.rpy(k, i) : 0.0f;
+    else if constexpr (Kind == face_kind::y)
+        return is_off_middle(grid.cell_dx, k, i) ? dx(i) * grid.rpx(k, i) : 0.0f;
+    else
+        return dx(i) * grid.rpx(k, i) + dy(i) * grid.rpy(k, i);
 }
 
-shifts mesh_shifts(const owned_face& f, const cell_array<float>& dx, const cell_array<float>& dy) {
-    const auto &rpx = grid.rpx, &rpy = grid.rpy;
-    return {dx(f.i) * rpx(f.k, f.i) + dy(f.i) * rpy(f.k, f.i),
-            dx(f.L) * rpx(f.kb, f.L) + dy(f.L) * rpy(f.kb, f.L)};
+// ... and along the normal, over the distance of the two centres
+template <face_kind Kind>
+float step_across_face(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
+    if constexpr (Kind == face_kind::mesh)
+        return dx(i) * grid.dnx(k, i) + dy(i) * grid.dny(k, i);
+    else
+        return is_x(Kind) ? dx(i) * grid.dnx(k, i) : dy(i) * grid.dny(k, i);
 }
 
-// gradient: of the upwind cell along the normal, times the distance of the centres
-template <class Scheme>
-float face_correction(Scheme scheme, const owned_face& f, const cell_array<float>& phi, const shifts& shift,
-                      float gradient) {
-    const float phi_i = phi(f.i) + shift.owner, phi_L = phi(f.L) + shift.neighbour;
-    const float difference = f.outward ? phi_L - phi_i : phi_i - phi_L;
-    float high_order = 0.0f;
-    if (std::abs(gradient) > 1e-10f)
-        high_order = high_order_flux(scheme, f, 1.0f - 0.5f * difference / gradient, phi_i, phi_L);
-    return shift.flux(f) + high_order;
-}
-
-template <int N, class Scheme>
-components<N> mesh_face(Scheme scheme, const owned_face& f, const transported<N>& q) {
+template <face_kind Kind, int N, class Scheme>
+components<N> face_correction(Scheme scheme, const owned_face& f, const transported<N>& q) {
     components<N> c = {};
     for (int n = 0; n < N; ++n) {
         const auto &dx = *q.dx[n], &dy = *q.dy[n];
-        const shifts shift = mesh_shifts(f, dx, dy);
-        if constexpr (std::is_same_v<Scheme, implicit_scheme>) {
-            c[n] = shift.flux(f);
-        } else {
-            const int C = f.upwind_cell(), k = f.upwind_face();
-            c[n] =
-                face_correction(scheme, f, *q.phi[n], shift, dx(C) * grid.dnx(k, C) + dy(C) * grid.dny(k, C));
+        const float step_i = step_along_face<Kind>(f.k, f.i, dx, dy);
+        const float step_L = step_along_face<Kind>(f.kb, f.L, dx, dy);
+        // What the implicit coefficients make of the two steps
+        if constexpr (!is_level(Kind)) {
+            const float a = flow.acoef(f.k, f.i);
+            c[n] = (a + f.flux) * step_i - a * step_L;
+        }
+        if constexpr (!std::is_same_v<Scheme, implicit_scheme>) {
+            const float phi_i = (*q.phi[n])(f.i) + step_i, phi_L = (*q.phi[n])(f.L) + step_L;
+            const float difference = f.outward ? phi_L - phi_i : phi_i - phi_L;
+            const float step = f.outward ? step_across_face<Kind>(f.k, f.i, dx, dy)
+                                         : step_across_face<Kind>(f.kb, f.L, dx, dy);
+            if (std::abs(step) > 1e-10f)
+                c[n] += high_order_flux(scheme, f, 1.0f - 0.5f * difference / step, phi_i, phi_L);
         }
     }
     return c;
 }
 
-// The owned faces of a simple or joint cell, first those crossed in x, then those crossed in y.
-template <int N, bool Joint, class Scheme>
-void correct_regular_cell(face_array<components<N>>& corr, Scheme scheme, int i, const transported<N>& q) {
-    // across and along: the derivatives across and along the face
-    const auto correction = [&](const auto& across, const auto& along, const face_array<float>& distance,
-                                const face_array<float>& offset) {
-        return [&, scheme](const owned_face& f) {
-            components<N> c = {};
-            for (int n = 0; n < N; ++n) {
-                shifts shift;
-                if constexpr (Joint) shift = joint_shifts(f, *along[n], offset);
-                if constexpr (std::is_same_v<Scheme, implicit_scheme>) {
-                    c[n] = shift.flux(f);
-                } else {
-                    const int C = f.upwind_cell();
-                    c[n] = face_correction(scheme, f, *q.phi[n], shift,
-                                           (*across[n])(C)*distance(f.upwind_face(), C));
-                }
-            }
-            return c;
-        };
-    };
-    for (int j = 1; j <= grid.nfacex(i); ++j)
-        correct_face<N>(corr, i, grid.kfacex(j, i), correction(q.dx, q.dy, grid.dnx, grid.rpy));
-    for (int j = 1; j <= grid.nfacey(i); ++j)
-        correct_face<N>(corr, i, grid.kfacey(j, i), correction(q.dy, q.dx, grid.dny, grid.rpx));
+// The faces in a cell's list that it owns
+template <face_kind Kind, int N, class Scheme>
+void correct_faces(face_array<components<N>>& corr, Scheme scheme, int i, int nfaces,
+                   const face_array<int>& faces, const transported<N>& q) {
+    for (int j = 1; j <= nfaces; ++j)
+        correct_face<N>(corr, i, faces(j, i),
+                        [&](const owned_face& f) { return face_correction<Kind>(scheme, f, q); });
+}
+
+template <int N, class Scheme>
+void correct_joint_cell(face_array<components<N>>& corr, Scheme scheme, int i, const transported<N>& q) {
+    correct_faces<face_kind::x, N>(corr, scheme, i, grid.nfacex(i), grid.kfacex, q);
+    correct_faces<face_kind::y, N>(corr, scheme, i, grid.nfacey(i), grid.kfacey, q);
 }
 
 template <int N, class Scheme>
@@ -238,15 +222,16 @@ void correct_with_gradients(Scheme scheme, const transported<N>& q) {
 #pragma omp parallel
     {
 #pragma omp for schedule(static) nowait
-        for (int j = 0; j < grid.nsimple_cells; ++j)
-            correct_regular_cell<N, false>(corr, scheme, simple[j], q);
+        for (int j = 0; j < grid.nsimple_cells; ++j) {
+            const int i = simple[j];
+            correct_faces<face_kind::x_level, N>(corr, scheme, i, grid.nfacex(i), grid.kfacex, q);
+            correct_faces<face_kind::y_level, N>(corr, scheme, i, grid.nfacey(i), grid.kfacey, q);
+        }
 #pragma omp for schedule(static) nowait
-        for (int j = 0; j < grid.njoint_cells; ++j) correct_regular_cell<N, true>(corr, scheme, joint[j], q);
+        for (int j = 0; j < grid.njoint_cells; ++j) correct_joint_cell<N>(corr, scheme, joint[j], q);
 #pragma omp for schedule(static)
         for (int i = 1; i <= grid.ncells_mesh; ++i)
-            for (int j = 1; j <= grid.nfaceown(i); ++j)
-                correct_face<N>(corr, i, grid.kfaceown(j, i),
-                                [&](const owned_face& f) { return mesh_face(scheme, f, q); });
+            correct_faces<face_kind::mesh, N>(corr, scheme, i, grid.nfaceown(i), grid.kfaceown, q);
 #pragma omp for schedule(static)
         for (int i = 1; i <= grid.ncells; ++i) subtract_from_sources<N>(corr, i, q);
     }
@@ -272,13 +257,13 @@ void correct_offsets(bool skip_boundary_cells, const transported<N>& q) {
         for (int j = 0; j < grid.njoint_cells; ++j)
             for (int k = 1; k <= grid.ncface(joint[j]); ++k) corr(k, joint[j]) = {};
 #pragma omp for schedule(static)
-        for (int j = 0; j < grid.njoint_cells; ++j) correct_regular_cell<N, true>(corr, scheme, joint[j], q);
+        for (int j = 0; j < grid.njoint_cells; ++j) correct_joint_cell<N>(corr, scheme, joint[j], q);
 #pragma omp for schedule(static)
         for (int i = 1; i <= grid.ncells_mesh; ++i) {
             const bool skip = skip_boundary_cells && has_boundary_face(i);
             for (int j = 1; j <= grid.nfaceown(i); ++j)
                 correct_face<N>(corr, i, grid.kfaceown(j, i), [&](const owned_face& f) {
-                    return skip ? components<N>{} : mesh_face(scheme, f, q);
+                    return skip ? components<N>{} : face_correction<face_kind::mesh>(scheme, f, q);
                 });
         }
 #pragma omp for schedule(static)

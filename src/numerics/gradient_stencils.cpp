@@ -5,11 +5,13 @@
 
 #include <cmath>
 #include <sstream>
+#include <utility>
 #include <vector>
 
 #include "base/messages.h"
 #include "flow/flow_state.h"
 #include "grid/grid_def.h"
+#include "numerics/face_middle.h"
 #include "numerics/interpolation.h"
 
 namespace kor {
@@ -193,21 +195,26 @@ void mesh_correction(der_stencil& stencil, int i) {
     stencil.nrx(i) = stencil.nry(i) = n;
 }
 
-// On a telescoping grid the offset runs along the face, and only the cell that owns a face takes its
-// correction. size, ds and rp: the cell width along the faces, and the face vectors' components across and
-// along them.
-void telescoping_correction(const der_stencil& stencil, int i, int nfaces, const face_array<int>& faces,
-                            const cell_array<float>& size, const face_array<float>& ds,
+// On a telescoping grid the offsets run along the faces, so each derivative is corrected by the other one.
+// sides: the two of the direction; width, ds and rp: of the cells along the faces, the face vectors'
+// components across them, and the offsets.
+void telescoping_correction(const der_stencil& stencil, int i, std::pair<int, int> sides,
+                            const cell_array<float>& width, const face_array<float>& ds,
                             const face_array<float>& rp, std::vector<int>& cell, std::vector<float>& weight) {
     std::fill(cell.begin(), cell.end(), i);
     std::fill(weight.begin(), weight.end(), 0.0f);
-    for (int m = 1; m <= nfaces; ++m) {
-        const int k = faces(m, i), j = grid.cell2cell(k, i);
-        if (!correction_counts(stencil, j) || std::abs(size(i) / size(j) - 1.0f) < 0.1f) continue;
-        const float w = face_interp_weight(k, i);
-        cell[k] = j;
-        weight[k] = ds(k, i) * w * rp(grid.cell_from_cell(k, i), j) / grid.areap(i);
-        weight[0] += (1.0f - w) * ds(k, i) * rp(k, i) / grid.areap(i);
+    for (int k = 1; k <= grid.ncface(i); ++k) {
+        const int side = grid.face_dir(k, i), j = grid.cell2cell(k, i);
+        if ((side != sides.first && side != sides.second) || !correction_counts(stencil, j) ||
+            std::abs(width(i) / width(j) - 1.0f) < 0.1f)
+            continue;
+        const float w = face_interp_weight(k, i), s = ds(k, i) / grid.areap(i);
+        if (is_off_middle(width, k, i)) {
+            weight[0] += (1.0f - w) * s * rp(k, i);
+        } else {
+            cell[k] = j;
+            weight[k] = w * s * rp(grid.cell_from_cell(k, i), j);
+        }
     }
 }
 
@@ -222,10 +229,10 @@ void der_coef_ggcr(der_stencil& stencil, std::span<const int> cells) {
             mesh_correction(stencil, i);
             continue;
         }
-        telescoping_correction(stencil, i, grid.nfacex(i), grid.kfacex, grid.cell_dy, grid.dsx, grid.rpy,
+        telescoping_correction(stencil, i, {side_east, side_west}, grid.cell_dy, grid.dsx, grid.rpy,
                                work.cell, work.wx);
         stencil.nrx(i) = pack(work.cell, work.wx, i, stencil.irx, stencil.wrxy);
-        telescoping_correction(stencil, i, grid.nfacey(i), grid.kfacey, grid.cell_dx, grid.dsy, grid.rpx,
+        telescoping_correction(stencil, i, {side_north, side_south}, grid.cell_dx, grid.dsy, grid.rpx,
                                work.cell, work.wy);
         stencil.nry(i) = pack(work.cell, work.wy, i, stencil.iry, stencil.wryx);
     }

@@ -2,6 +2,7 @@
 #include "flow/flow_state.h"
 #include "grid/grid_def.h"
 #include "numerics/derivatives.h"
+#include "numerics/face_middle.h"
 
 namespace kor {
 
@@ -168,13 +169,15 @@ void curvxy_cell(const der_stencil& stencil, int cell, const cell_array<float>& 
 float der_dn_face(int i, int k, const cell_array<float>& phi, const cell_array<float>& dphidx,
                   const cell_array<float>& dphidy) {
     const int j = grid.cell2cell(k, i);
-    float difference = phi(j) - phi(i);
-    if (j <= grid.ncells) {
-        const int kb = grid.cell_from_cell(k, i);
-        difference += grid.rpx(kb, j) * dphidx(j) + grid.rpy(kb, j) * dphidy(j) - grid.rpx(k, i) * dphidx(i) -
-                      grid.rpy(k, i) * dphidy(i);
-    }
-    return difference / grid.dn(k, i);
+    const float difference = phi(j) - phi(i);
+    if (j > grid.ncells) return difference / grid.dn(k, i);
+    // From the centres to the normal through the middle of the face
+    const auto& width = grid.fnx(k, i) != 0.0f ? grid.cell_dy : grid.cell_dx;
+    const auto along_face = [&](int face, int cell) {
+        if (grid.ncells_mesh == 0 && !is_off_middle(width, face, cell)) return 0.0f;
+        return grid.rpx(face, cell) * dphidx(cell) + grid.rpy(face, cell) * dphidy(cell);
+    };
+    return (difference + along_face(grid.cell_from_cell(k, i), j) - along_face(k, i)) / grid.dn(k, i);
 }
 
 }  // namespace kor

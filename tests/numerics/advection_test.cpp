@@ -172,12 +172,11 @@ TEST(gradient_corrections, make_the_flux_of_a_linear_field_exact) {
                     const int j = grid.cell2cell(k, i), kb = grid.cell_from_cell(k, i);
                     const float a = flow.acoef(k, i), F = flow.flux(k, i);
                     out += (a + F) * phi(i) - a * phi(j);
-                    // On the line between the centres where no cell is off it; else in the face's middle,
-                    // which lies level with the smaller cell.
-                    const bool offset = grid.rpx(k, i) != 0 || grid.rpy(k, i) != 0;
-                    const float at_face = offset || kind == grid_case::mesh
-                                              ? phi(i) + gx * grid.rx(k, i) + gy * grid.ry(k, i)
-                                              : phi(j) + gx * grid.rx(kb, j) + gy * grid.ry(kb, j);
+                    // A cell's own vector leads to the middle of its face, but for small cells next to large
+                    // ones.
+                    const bool small = kind == grid_case::telescoping && grid.areap(i) < 0.5f * grid.areap(j);
+                    const float at_face = small ? phi(j) + gx * grid.rx(kb, j) + gy * grid.ry(kb, j)
+                                                : phi(i) + gx * grid.rx(k, i) + gy * grid.ry(k, i);
                     exact += F * at_face - D * (gx * grid.dnx(k, i) + gy * grid.dny(k, i));
                 }
                 EXPECT_NEAR(out, exact, 2e-4f) << "cell " << i << " of grid " << int(kind);

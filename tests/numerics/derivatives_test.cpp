@@ -68,20 +68,6 @@ TEST(derivative_cards, take_their_words_and_keep_the_setting_otherwise) {
     EXPECT_FALSE(read("TIME_STEP 5"));
 }
 
-// Which cells must reproduce a linear field exactly, given its exact gradient as the earlier one.
-bool is_exact(int method, int i) {
-    if (method != der_green_gauss_cell_recon) return true;
-    if (grid.ncells_mesh > 0) return !has_boundary_face(i);
-    // Of two cells of different size only the owner of their face is corrected.
-    for (int k = 1; k <= grid.ncface(i); ++k) {
-        const int j = grid.cell2cell(k, i), kb = grid.cell_from_cell(k, i);
-        const bool offset =
-            grid.rpx(k, i) != 0 || grid.rpy(k, i) != 0 || grid.rpx(kb, j) != 0 || grid.rpy(kb, j) != 0;
-        if (offset && j < i) return false;
-    }
-    return true;
-}
-
 class exact_gradient : public testing::TestWithParam<std::tuple<grid_case, int, int>> {};
 
 TEST_P(exact_gradient, of_a_linear_field) {
@@ -100,7 +86,9 @@ TEST_P(exact_gradient, of_a_linear_field) {
         der_grad_eval(der_stencil_all, 0, phi, g.x, g.y);
         int exact = 0;
         for (int i = 1; i <= grid.ncells; ++i) {
-            if (!is_exact(method, i)) continue;
+            // The correction of a mesh leaves boundary faces out.
+            if (method == der_green_gauss_cell_recon && grid.ncells_mesh > 0 && has_boundary_face(i))
+                continue;
             ++exact;
             EXPECT_NEAR(g.x(i), slope_x, 2e-4) << "cell " << i;
             EXPECT_NEAR(g.y(i), slope_y, 2e-4) << "cell " << i;

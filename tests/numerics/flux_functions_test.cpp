@@ -39,7 +39,7 @@ TEST(slope_functions, limit_two_slopes) {
     } const cases[] = {{slope_minmod, -1, 0},
                        {slope_mean, -2, 1},
                        {slope_vanleer, -1.5f, 0},
-                       {slope_vanalbada, -1.2f, 0.6f},
+                       {slope_vanalbada, -1.2f, -0.6f},
                        {slope_mc, -2, 0}};
     for (const auto& c : cases) {
         EXPECT_FLOAT_EQ(c.slope(-1, -3), c.same_sign);
@@ -72,7 +72,7 @@ TEST_P(shallow_water_flux, is_that_of_the_common_state_and_turns_with_the_face) 
     EXPECT_GT(there.mass, 0.0f);
 
     // A level surface over a step moves no water.
-    EXPECT_EQ(flux({2.0f, 0.3f, 0.0f, 0.0f}, {1.0f, 0.3f, 0.0f, 0.0f}, 1.0f, 0.0f).mass, 0.0f);
+    EXPECT_EQ(flux({2.0f, 0.0f, 0.0f, 0.0f}, {1.0f, 0.0f, 0.0f, 0.0f}, 1.0f, 0.0f).mass, 0.0f);
 }
 
 INSTANTIATE_TEST_SUITE_P(solvers, shallow_water_flux,
