@@ -68,6 +68,13 @@ TEST(derivative_cards, take_their_words_and_keep_the_setting_otherwise) {
     EXPECT_FALSE(read("TIME_STEP 5"));
 }
 
+// The correction of skewed faces leaves those on the boundary out.
+bool has_skewed_boundary_face(int i) {
+    for (int k = 1; k <= grid.ncface(i); ++k)
+        if (grid.cell2cell(k, i) > grid.ncells && (grid.rpx(k, i) != 0 || grid.rpy(k, i) != 0)) return true;
+    return false;
+}
+
 class exact_gradient : public testing::TestWithParam<std::tuple<grid_case, int, int>> {};
 
 TEST_P(exact_gradient, of_a_linear_field) {
@@ -86,9 +93,7 @@ TEST_P(exact_gradient, of_a_linear_field) {
         der_grad_eval(der_stencil_all, 0, phi, g.x, g.y);
         int exact = 0;
         for (int i = 1; i <= grid.ncells; ++i) {
-            // The correction of a mesh leaves boundary faces out.
-            if (method == der_green_gauss_cell_recon && grid.ncells_mesh > 0 && has_boundary_face(i))
-                continue;
+            if (method == der_green_gauss_cell_recon && has_skewed_boundary_face(i)) continue;
             ++exact;
             EXPECT_NEAR(g.x(i), slope_x, 2e-4) << "cell " << i;
             EXPECT_NEAR(g.y(i), slope_y, 2e-4) << "cell " << i;
