@@ -23,8 +23,7 @@ void interp_node_weights();
 // Half a cosine from 1 at the source to 0 at the distance L; 0 everywhere when L is not positive.
 double cos_taper(double d, double L);
 
-// ---- Cells to faces
-// ----------------------------------------------------------------------------------------
+// ---- Cells to faces ----
 
 enum cell2face_option {
     face_reconstructed = -1,  // from the gradients on both sides; one-sided next to dry cells
@@ -40,8 +39,7 @@ void interp_scal_cell2face(const cell_array<float>& phi, int option, face_array<
 void interp_scal_cell2face(const cell_array<float>& phi, int option, face_array<float>& phik,
                            const cell_array<float>& dphidx, const cell_array<float>& dphidy);
 
-// ---- Cells and nodes of a mesh
-// -----------------------------------------------------------------------------
+// ---- Cells and nodes of a mesh ----
 
 // mode 1: from all active cells around a node; otherwise from the wet ones. A node without any gets -999.
 // Vectors stand side by side at the nodes: (2, node).
@@ -56,8 +54,7 @@ void interp_node2face_scal(std::span<const float> phinode, face_array<float>& ph
 void interp_idw_node_dist(float power, array2<float>& weight);
 void interp_moment_node(array2<float>& weight);
 
-// ---- Flow grid and wave grid
-// -------------------------------------------------------------------------------
+// ---- Flow grid and wave grid ----
 
 // The wave grid as the flow model sees it.
 struct wave_frame {
@@ -103,14 +100,23 @@ void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_
                          const array2<float>& w2f_wts, cell_array<float>& uout, cell_array<float>& vout,
                          float fill_value, int extrap_mode);
 
-// ---- Weather grid to flow grid
-// -----------------------------------------------------------------------------
+// Cells of a grid with a frame of its own, as targets: list(n) is the n-th.
+struct cell_list {
+    float x0, y0, angle;            // origin, m, and direction, degrees
+    const cell_array<float>&x, &y;  // centres in that frame, m
+    const array1<int>& list;
+};
+
+// ---- Weather grid to flow grid ----
 
 // For each point p the cell (i, j) of the curvilinear grid with nodes xg, yg that holds it, in idx(1..2, p),
 // and the weight of node (i + a - 1, j + b - 1) in w(a, b, p). A point in no cell takes the nearest node,
 // with a warning. Both tables are made afresh.
 void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
                           const cell_array<float>& yp, array2<int>& idx, array3<float>& w);
+// The same for listed cells; a cell outside keeps idx 0.
+void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, const cell_list& targets,
+                          array2<int>& idx, array3<float>& w);
 
 // Which values of a gridded field count: not the undefined one, and strictly between lower and upper.
 struct valid_values {
@@ -123,8 +129,7 @@ void interp_vec_curv2tel(const array2<int>& idx, const array3<float>& w, const v
                          const array2<float>& fu, cell_array<float>& outu, const array2<float>& fv,
                          cell_array<float>& outv);
 
-// ---- Other grids to points
-// ---------------------------------------------------------------------------------
+// ---- Other grids to points ----
 
 // A grid of rectangular cells. The neighbours nb(1..nnb(i), i) of a cell run round it from the north; side
 // tells the side of each, as face_side. Numbers above ncells and 0 are no cells.
@@ -147,12 +152,7 @@ void interp_coef_tri2pts(const array1<float>& xn, const array1<float>& yn, const
                          const array1<float>& xp, const array1<float>& yp, float taper, array2<int>& idx,
                          array2<float>& w);
 
-// The same for cells of a grid with a frame of its own: list(n) is the n-th target.
-struct cell_list {
-    float x0, y0, angle;            // origin, m, and direction, degrees
-    const cell_array<float>&x, &y;  // centres in that frame, m
-    const array1<int>& list;
-};
+// The same for listed cells.
 void interp_coef_grid2cells(const rectangular_cells& source, const cell_list& targets, float taper,
                             array2<int>& idx, array2<float>& w);
 void interp_coef_tri2cells(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem,

@@ -100,29 +100,57 @@ void curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values
     }
 }
 
-}  // namespace
-
-void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
-                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w) {
+// point(p) is target p in map coordinates. not_found(p) reports a target in no cell and tells whether the
+// nearest node stands in.
+template <class Point, class NotFound>
+void wind_to_points(const array2<float>& xg, const array2<float>& yg, int npts, Point point,
+                    NotFound not_found, array2<int>& idx, array3<float>& w) {
     const curvilinear_search cells(xg, yg);
-    idx.alloc(2, xp.extent());
-    w.alloc(2, 2, xp.extent());
-    for (int p = 1; p <= xp.extent(); ++p) {
-        const plane_point point{xp(p), yp(p)};
+    idx.alloc(2, npts);
+    w.alloc(2, 2, npts);
+    for (int p = 1; p <= npts; ++p) {
         std::array<float, 4> weights = {1.0f};
-        int number = cells.find(point, weights);
-        if (number == 0) {
-            diag_print_warning(
-                "No wind grid cell found for: ",
-                "  Cell= " + free_form(p) + ", x= " + free_form(xp(p)) + "m, y= " + free_form(yp(p)) + "m",
-                "  Using nearest neighbor");
-            number = cells.nearest(point);
-            if (number == 0) continue;  // a grid without cells
-        }
+        int number = cells.find(point(p), weights);
+        if (number == 0 && not_found(p)) number = cells.nearest(point(p));
+        if (number == 0) continue;
         idx(1, p) = cells.column(number);
         idx(2, p) = cells.row(number);
         for (int m = 0; m < 4; ++m) w(m % 2 + 1, m / 2 + 1, p) = weights[m];
     }
+}
+
+}  // namespace
+
+void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
+                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w) {
+    const auto warn = [&](int p) {
+        diag_print_warning(
+            "No wind grid cell found for: ",
+            "  Cell= " + free_form(p) + ", x= " + free_form(xp(p)) + "m, y= " + free_form(yp(p)) + "m",
+            "  Using nearest neighbor");
+        return true;
+    };
+    wind_to_points(
+        xg, yg, xp.extent(),
+        [&](int p) {
+            return plane_point{xp(p), yp(p)};
+        },
+        warn, idx, w);
+}
+
+void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, const cell_list& targets,
+                          array2<int>& idx, array3<float>& w) {
+    const local_frame frame(targets.x0, targets.y0, targets.angle);
+    const auto on_map = [&](int p) {
+        const int c = targets.list(p);
+        return frame.to_map({targets.x(c), targets.y(c)});
+    };
+    const auto report = [&](int p) {
+        diag_print_message("  No wind grid cell found for KOR cell i,x,y = " + free_form(targets.list(p)) +
+                           " " + free_form(float(on_map(p).x)) + " " + free_form(float(on_map(p).y)));
+        return false;
+    };
+    wind_to_points(xg, yg, targets.list.extent(), on_map, report, idx, w);
 }
 
 void interp_scal_curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,

@@ -1,6 +1,7 @@
 // Transfers between the flow grid and other grids, and the searches behind them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <random>
@@ -131,6 +132,11 @@ TEST_F(GridTransfers, LinearFlowFieldsAreExactOnTheWaveGrid) {
         array3<int> idx;
         array3<float> wts;
         build_tables(wave, 100.0f, idx, wts);
+
+        if (kind == grid_mesh) {
+            const std::string types = read_text_file("Poly2cart.xyz");
+            EXPECT_EQ(std::count(types.begin(), types.end(), '\n'), wave.WNI * wave.WNJ);
+        }
 
         linear_field field{2.0, 0.02, -0.03};
         if (kind == grid_mesh) field.x0 = place.x0, field.y0 = place.y0;
@@ -411,6 +417,56 @@ TEST(PointTransfer, TriangleMesh) {
     EXPECT_FLOAT_EQ(w(1, 4), 0.5f);
     interp_coef_tri2pts(xn, yn, elem, xp, yp, 0.0f, idx, w);
     EXPECT_EQ(w(1, 4), 0.0f);
+}
+
+// Targets given as cells of a turned grid get what their points on the map get.
+TEST(PointTransfer, ListedCells) {
+    make_grid(grid_cartesian, 12, 9, on_the_map());
+    array1<float> xl(3), yl(3), xp(2), yp(2);
+    xl(1) = 44.0f, yl(1) = 31.0f;
+    xl(3) = 81.0f, yl(3) = 22.0f;
+    array1<int> list(2, 1);
+    list(1) = 3;
+    const cell_list targets{480000.0f, 4100000.0f, 35.0f, xl, yl, list};
+    const local_frame frame(480000, 4100000, 35);
+    for (int p = 1; p <= 2; ++p) {
+        const plane_point at = frame.to_map({xl(list(p)), yl(list(p))});
+        xp(p) = float(at.x);
+        yp(p) = float(at.y);
+    }
+    const auto expect_equal = [](const array2<int>& a, const array2<int>& b, const auto& wa, const auto& wb) {
+        for (int p = 1; p <= 2; ++p)
+            for (int m = a.first(); m <= b.last(); ++m) EXPECT_EQ(a(m, p), b(m, p)) << m;
+        for (auto x = wa.begin(), y = wb.begin(); y != wb.end() && x != wa.end(); ++x, ++y)
+            EXPECT_NEAR(*x, *y, 0.05);
+    };
+    array2<int> idx, idx_listed;
+    array2<float> w, w_listed;
+    const rectangular_cells source{grid.ncells,    grid.grid_x0,  grid.grid_y0, grid.grid_angle,
+                                   grid.x,         grid.y,        grid.cell_dx, grid.cell_dy,
+                                   grid.cell2cell, grid.face_dir, grid.ncface};
+    interp_coef_grid2pts(source, xp, yp, 1e6f, idx, w);
+    interp_coef_grid2cells(source, targets, 1e6f, idx_listed, w_listed);
+    EXPECT_EQ(idx(0, 1), 4);
+    expect_equal(idx_listed, idx, w_listed, w);
+
+    array1<float> xn(3, 480000.0f), yn(3, 4100000.0f);
+    xn(2) += 200;
+    yn(3) += 200;
+    array2<int> elem(3, 1);
+    for (int k = 1; k <= 3; ++k) elem(k, 1) = k;
+    interp_coef_tri2pts(xn, yn, elem, xp, yp, 1e6f, idx, w);
+    interp_coef_tri2cells(xn, yn, elem, targets, 1e6f, idx_listed, w_listed);
+    EXPECT_EQ(idx(0, 1), 3);
+    for (int m = 0; m <= 3; ++m) EXPECT_EQ(idx_listed(m, 2), idx(m, 2));
+
+    array2<float> xg(2, 2), yg(2, 2);
+    for (int i = 1; i <= 2; ++i)
+        for (int j = 1; j <= 2; ++j) xg(i, j) = 479000.0f + 1000 * i, yg(i, j) = 4099000.0f + 1000 * j;
+    array3<float> wind, wind_listed;
+    interp_coef_wind2tel(xg, yg, xp, yp, idx, wind);
+    interp_coef_wind2loc(xg, yg, targets, idx_listed, wind_listed);
+    expect_equal(idx_listed, idx, wind_listed, wind);
 }
 
 }  // namespace
