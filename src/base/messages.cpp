@@ -65,6 +65,12 @@ void log_restart() { write_log("", std::ios::trunc); }
 
 void diag_print_message(const message_lines& lines) { write_both(joined(lines)); }
 
+void diag_print_report(const message_lines& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += line + "\n";
+    write_both(text);
+}
+
 void diag_print_warning(const message_lines& lines) { write_both("\nWARNING: " + joined(lines) + "\n"); }
 
 void diag_print_error(const message_lines& lines) {

@@ -20,6 +20,7 @@ extern std::string diag_file;  // name of the diagnostic log; empty: console onl
 using message_lines = std::vector<std::string>;
 
 void diag_print_message(const message_lines& lines);
+void diag_print_report(const message_lines& lines);  // as they stand, trailing blanks too
 void diag_print_warning(const message_lines& lines);
 [[noreturn]] void diag_print_error(const message_lines& lines);
 
@@ -38,6 +39,8 @@ template <class... Lines>
 
 // A line for the console alone, written as it stands.
 void console_line(std::string_view line);
+// Stops the run like diag_print_error, with one line on the console alone: before the log has its name.
+[[noreturn]] void console_stop(std::string_view line);
 // The same, then waits for an answer when a person is at the console; a script must not hang there.
 void console_wait(std::string_view line);
 // Lines for the log alone.

@@ -1,17 +1,27 @@
 // What the flow model offers to the other folders besides its records.
 #pragma once
 
+#include <array>
 #include <string>
+#include <string_view>
 
 #include "base/text_stream.h"
 #include "flow/flow_state.h"
 
 namespace kor {
 
+// The words of cards and summaries, by their codes; the Riemann solvers count from 1.
+inline constexpr std::array<std::string_view, 6> turbulence_names = {
+    "CONSTANT", "FALCONER", "PARABOLIC", "SUBGRID-WU", "MIXING-LENGTH", "SUBGRID",
+};
+inline constexpr std::array<std::string_view, 3> riemann_names = {"ROE", "HLL", "HLLC"};
+
 void flow_default();
 bool flow_cards(text_stream& cards, const std::string& card);
 void flow_init();
 void flow_print();
+void clock_init();       // clock, ramp and time scheme at the start of the run
+void check_time_step();  // stops the run when there is none
 
 void fric_default();
 bool fric_cards(text_stream& cards, const std::string& card);
@@ -28,5 +38,8 @@ void flow_eddyvis();         // eddy viscosity of cells and faces, right after f
 
 // From every active cell to the nearest dry cell, m; flow_wetdry calls it for the mixing-length model.
 void distance2wall(cell_array<float>& dwall);
+
+void flow_update();   // the new time level becomes the previous one
+void flow_make_1d();  // averages the flow across the rows of a Cartesian grid
 
 }  // namespace kor

@@ -28,7 +28,6 @@ void flow_stat();  // each acts when its time has come
 void sed_stat();
 void sal_stat();
 
-void node_weights_init();
 void obs_cell_init();
 void save_point_init();
 

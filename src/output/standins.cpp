@@ -4,10 +4,15 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "output/output.h"
+#include "output/output_state.h"
 
 namespace kor {
 
-void output_default() {}
+out_state out;
+hotstart_state hotstart;
+stat_state statistics;
+
+void output_default() { out = out_state{}; }
 
 bool output_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
@@ -23,7 +28,7 @@ void output_init() {}
 void output_print() {}
 void output_write() {}
 
-void hotstart_default() {}
+void hotstart_default() { hotstart = hotstart_state{}; }
 
 bool hotstart_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
@@ -39,7 +44,7 @@ void ic_read() {}
 void hotstart_init() {}
 void hotstart_write() {}
 
-void stat_default() {}
+void stat_default() { statistics = stat_state{}; }
 
 bool stat_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
@@ -56,7 +61,6 @@ void flow_stat() {}
 void sed_stat() {}
 void sal_stat() {}
 
-void node_weights_init() {}
 void obs_cell_init() {}
 void save_point_init() {}
 

@@ -3,11 +3,14 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "flow/flow_state.h"
+#include "salinity/sal_state.h"
 #include "salinity/salinity.h"
 
 namespace kor {
 
-void sal_default() {}
+sal_state salinity;
+
+void sal_default() { salinity = sal_state{}; }
 
 bool sal_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {

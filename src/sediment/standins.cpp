@@ -1,13 +1,15 @@
 // Stands in for sediment transport until it is built: switching it on stops the run.
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
+#include "sediment/sed_state.h"
 #include "sediment/sediment.h"
 
 namespace kor {
 
+sed_state sed;
 bool morph_active = false;
 
-void sed_default() {}
+void sed_default() { sed = sed_state{}; }
 
 bool sed_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {

@@ -59,7 +59,7 @@ void solver_alloc();  // right after the flow model's initialisation
 void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_array<float>& sp,
            cell_array<float>& res, cell_array<float>& phi, int ieq);
 
-// Reports on the state of a cell whose equation failed, and returns.
+// Shows the state of the cell whose equation failed, and returns; in flow/solver_failure.cpp.
 void diag_solver_failure(int i, int ieq);
 
 }  // namespace kor

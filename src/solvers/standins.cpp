@@ -4,9 +4,6 @@
 
 namespace kor {
 
-solver_def solver;
-
-void solver_names() {}
 void solver_alloc() {}
 
 }  // namespace kor

@@ -1,0 +1,43 @@
+// The program's course: choosing the run, setting the flow model up, the time loop, and the reports around
+// them.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/text_stream.h"
+
+namespace kor {
+
+// The run's input files, mode and steering methods, from the command line or, without arguments, from
+// prompts.
+void get_input_files(const std::vector<std::string>& arguments);
+void print_banner();  // starts the diagnostic file afresh
+
+void flow_driver();  // one flow simulation from set-up to end
+void flow_setup();
+void flow_time_advance();
+
+// Gives the card names of a file, one line after the other, as every pass over the file sees them: comments
+// and at most 1000 lines, but no blank ones.
+class card_lines {
+  public:
+    explicit card_lines(text_stream& cards) : cards_(cards) {}
+    bool next(std::string& card);
+
+  private:
+    text_stream& cards_;
+    int lines_ = 0;
+};
+
+extern double run_cpu_start, run_clock_start;  // at the start stamp, s
+double run_clock_elapsed();                    // s since then, never 0
+void run_start_stamp();
+void run_end_summary();
+void steering_print();
+
+void debug_default();
+bool debug_cards(text_stream& cards, const std::string& card);
+void debug_print();
+
+}  // namespace kor

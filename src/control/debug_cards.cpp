@@ -1,0 +1,41 @@
+// The cards that control the diagnostic log and the extra output for debugging.
+#include "base/card_values.h"
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "control/control.h"
+
+namespace kor {
+
+namespace {
+
+// These two cards keep the old value when theirs cannot be read.
+template <class Value>
+void read_if_possible(text_stream& cards, Value& value) {
+    std::string_view line;
+    cards.step_back();
+    cards.next_line(line);
+    std::string name;
+    Value read = value;
+    if (read_free(line, name, read) == read_status::ok) value = read;
+}
+
+int diag_level = 0;  // kept with its card; nothing reads it
+
+}  // namespace
+
+void debug_default() { run.debug_mode = false; }
+
+bool debug_cards(text_stream& cards, const std::string& card) {
+    static const card_table table = {
+        {{"DEBUG_MODE", "DIAGNOSTIC_MODE"}, [](text_stream& in) { card_read_onoff(in, run.debug_mode); }},
+        {{"DIAGNOSTIC_FILE"}, [](text_stream& in) { read_if_possible(in, diag_file); }},
+        {{"DIAGNOSTIC_LEVEL"}, [](text_stream& in) { read_if_possible(in, diag_level); }},
+    };
+    return table.read(cards, card);
+}
+
+void debug_print() {
+    if (run.debug_mode) diag_print_message("", "Debug Mode:                     ON");
+}
+
+}  // namespace kor

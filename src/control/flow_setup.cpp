@@ -1,0 +1,187 @@
+// Prepares a flow run: defaults, cards, grid, initialisation of every subsystem, summaries and the initial
+// state. The orders below are part of how the subsystems work together.
+#include <algorithm>
+#include <array>
+
+#include "base/card_values.h"
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "boundary/boundary.h"
+#include "control/control.h"
+#include "coupling/steering.h"
+#include "flow/flow.h"
+#include "forcing/forcing.h"
+#include "grid/grid.h"
+#include "numerics/derivatives.h"
+#include "numerics/interpolation.h"
+#include "output/output.h"
+#include "output/output_state.h"
+#include "salinity/sal_state.h"
+#include "salinity/salinity.h"
+#include "sediment/sed_state.h"
+#include "sediment/sediment.h"
+#include "solvers/solver_def.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+namespace {
+
+// The first card KOR_VERSION, wherever it stands: defaults may depend on it.
+void read_input_version() {
+    text_stream cards(run.card_file);
+    card_lines lines(cards);
+    for (std::string card; lines.next(card);) {
+        if (card != "KOR_VERSION") continue;
+        card_read(cards, run.input_version);
+        return;
+    }
+}
+
+void set_defaults() {
+    console_line(" Setting Module Defaults");
+    grid_default();
+    flow_default();
+    solver_names();
+    fric_default();
+    bound_default();
+    struct_default();
+    hotstart_default();
+    sed_default();
+    sal_default();
+    wind_default();
+    roller_default();
+    output_default();
+    stat_default();
+    der_default();
+    debug_default();
+}
+
+// The program start has read these cards.
+bool steering_cards_skip(text_stream&, const std::string& card) {
+    return card == "KOR_VERSION" || is_steering_card(card);
+}
+
+using card_reader = bool (*)(text_stream& cards, const std::string& card);
+
+// A card goes to the first reader that knows it.
+constexpr std::array<card_reader, 15> card_readers = {
+    steering_cards_skip, grid_cards,     flow_cards,  bound_cards, struct_cards,
+    fric_cards,          hotstart_cards, sed_cards,   sal_cards,   wind_cards,
+    roller_cards,        output_cards,   debug_cards, der_cards,   stat_cards,
+};
+
+void read_cards() {
+    const path_parts file = fileparts(run.card_file);
+    console_line(" Reading KOR-Flow Card File: " + file.name + "." + file.extension);
+    text_stream cards(run.card_file);
+    card_lines lines(cards);
+    for (std::string card; lines.next(card) && card != "END_PARAMETERS";) {
+        if (is_comment(card)) continue;
+        const auto takes_card = [&](card_reader reader) { return reader(cards, card); };
+        if (std::none_of(card_readers.begin(), card_readers.end(), takes_card))
+            diag_print_message(" " + card + " not found");
+    }
+}
+
+void read_grid() {
+    console_line(" Reading Grid");
+    if (file_exists(grid.tel_file)) grid.grid_type = grid_telescoping;
+    switch (grid.grid_type) {
+        case grid_cartesian:
+            read_grid_cart();
+            break;
+        case grid_telescoping:
+            read_grid_tel();
+            break;
+        case grid_mesh:
+            read_grid_2dm();
+            break;
+        default:
+            diag_print_error("Unsupported Input Grid Type");
+    }
+    if (grid.grid_type == grid_mesh)
+        grid_geometry();
+    else
+        grid_metrics();
+}
+
+void initialise() {
+    console_line(" Initializing Modules");
+    bound_init();
+    struct_init();
+    flow_init();
+    solver_alloc();  // after flow_init, which may change the solver
+    node_weights_init();
+    der_init();
+    fric_init();
+    wind_init();
+    if (sed.calc_sedtrans) sed_init();
+    if (salinity.calc_salinity) sal_init();
+    output_init();
+    if (out.obs_cells_on) obs_cell_init();
+    if (out.save_points_on) save_point_init();
+    stat_init();
+}
+
+void print_summaries() {
+    steering_print();
+    debug_print();
+    grid_print();
+    flow_print();
+    bound_print();
+    struct_print();
+    fric_print();
+    wind_print();
+    sed_print();
+    sal_print();
+    output_print();
+    stat_print();
+    roller_print();
+    hotstart_print();
+}
+
+bool every_cell_dry() {
+    return std::none_of(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, [](int wet) { return wet == 1; });
+}
+
+void derive_initial_flow() {
+    flow_wetdry(0);
+    if (every_cell_dry()) {  // a closed basin: nothing connects its water to a boundary
+        flow.water_ponding = true;
+        flow_wetdry(0);
+    }
+    der_update();
+    flow.iwet1 = flow.iwet;
+    for (int i = 1; i <= grid.ncells_total; ++i)
+        flow.eta(i) = flow.iwet(i) == 1 ? flow.p(i) * gravinv : -999.0f;
+
+    der_grad_eval(der_stencil_all, 0, grid.zb, grid.dzbx, grid.dzby);
+    interp_scal_cell2face(grid.zb, face_linear, grid.zbk, grid.dzbx, grid.dzby);
+    flow_grad_interp();
+    if (hotstart.cold_start || !hotstart.flux_read) flow_convflux();
+    fric_eval();
+    flow_eddyvis();
+}
+
+}  // namespace
+
+void flow_setup() {
+    read_input_version();
+    set_defaults();
+    read_cards();
+    // A cold start does not continue an old hot-start file.
+    if (hotstart.cold_start && hotstart.hotstart_write_on) file_delete(hotstart.hotstart_file);
+    read_grid();
+    initialise();
+    print_summaries();
+    if (!hotstart.cold_start) {
+        ic_read();
+        hotstart_init();
+    }
+    steer_first_wave_run();
+    derive_initial_flow();
+}
+
+}  // namespace kor

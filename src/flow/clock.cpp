@@ -1,0 +1,34 @@
+// The model clock's start: the flow model's initialisation calls it once the cards are read.
+#include <algorithm>
+
+#include "base/calendar.h"
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "flow/flow.h"
+
+namespace kor {
+
+void check_time_step() {
+    if (!(timing.dt >= 1.0e-6f)) diag_print_error("Invalid time step: ", " " + free_form(timing.dt));
+}
+
+void clock_init() {
+    time_state& t = timing;
+    check_time_step();
+
+    t.ramp = 1.0f;
+    t.duration_ramp = std::max(t.duration_ramp, t.dt / 3600.0f);
+    t.nramp = int(std::min(t.duration_ramp * 3600.0f / t.dt, 2.0e9f));
+    if (t.nramp > 1) t.ramp = ramp_cos(t.time_hrs, t.duration_ramp);
+
+    t.time_sec = t.time_start;
+    t.time_hrs = t.time_start / 3600.0f;
+    t.time_sec_dp = t.time_start;
+    t.halving_count = t.ntime = t.steps_since_dt_change = 0;
+
+    t.temporal_scheme = three_level() ? 2 : 1;
+    if (t.solution_scheme == 0) t.progress_interval = 20;
+    if (t.solution_scheme == 1 || t.solution_scheme == 2) t.progress_interval = 4000;
+}
+
+}  // namespace kor

@@ -1,0 +1,265 @@
+// The settings of the flow model that the card file controls: water, wetting and drying, turbulence, the time
+// frame of the run, the numerical scheme and the iteration settings.
+#include <omp.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/calendar.h"
+#include "base/card_values.h"
+#include "base/fixed_text.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "coupling/steering.h"
+#include "flow/flow.h"
+#include "numerics/advection.h"
+#include "solvers/solver_def.h"
+
+namespace kor {
+
+void flow_default() {
+    flow = flow_state{};
+    timing = time_state{};
+}
+
+namespace {
+
+// Card entries for the common kinds of values.
+template <class Record, class Number>
+card_entry number(std::vector<std::string_view> names, Record& record, Number Record::*field) {
+    return {std::move(names), [&record, field](text_stream& cards) { card_read(cards, record.*field); }};
+}
+
+template <class Record>
+card_entry quantity(std::vector<std::string_view> names, Record& record, float Record::*field,
+                    std::string_view unit) {
+    return {std::move(names), [&record, field, unit](text_stream& cards) {
+                record.*field = card_read_real(cards, unit, unit);
+            }};
+}
+
+template <class Record>
+card_entry on_off(std::vector<std::string_view> names, Record& record, bool Record::*field) {
+    return {std::move(names),
+            [&record, field](text_stream& cards) { card_read_onoff(cards, record.*field); }};
+}
+
+card_entry known_without_effect(std::vector<std::string_view> names) {
+    return {std::move(names), [](text_stream&) {}};
+}
+
+std::string read_word(text_stream& cards) {
+    std::string word;
+    card_read(cards, word);
+    return trimmed(word.substr(0, card_name_width));
+}
+
+int read_integer(text_stream& cards) {
+    int value = 0;
+    card_read(cards, value);
+    return value;
+}
+
+// A word that stands for its place in a table of names, counted from `first`; other words change nothing.
+template <class Names>
+card_entry name_in(std::vector<std::string_view> cards_names, const Names& table, int& index, int first = 0) {
+    return {std::move(cards_names), [&table, &index, first](text_stream& cards) {
+                const auto found = std::find(table.begin(), table.end(), read_word(cards));
+                if (found != table.end()) index = int(found - table.begin()) + first;
+            }};
+}
+
+void read_time_step(text_stream& cards) {
+    timing.dt = timing.dt_prev = card_read_real(cards, "sec", "sec");
+    timing.dt_base = timing.dt_dp = timing.dt;
+    check_time_step();
+}
+
+// What follows from the date and time of the start: day numbers and hours, absolute and within the year.
+void derive_start() {
+    const int* date = timing.start_date;
+    timing.start_daynum = cal2realday({date[0], date[1], date[2], date[3], date[4], date[5]});
+    timing.start_hours = 24.0 * timing.start_daynum;
+    timing.year_hours = 24.0 * cal2daynum(date[0], 1, 1);
+    timing.start_yhours = float(timing.start_hours - timing.year_hours);
+}
+
+void read_start_date(text_stream& cards) {
+    const auto date = card_read_date(cards);
+    const int parts[] = {date.year, date.month, date.day, date.hour, date.minute, date.second};
+    std::copy(std::begin(parts), std::end(parts), timing.start_date);
+    derive_start();
+    timing.start_yday = int(timing.start_yhours / 24.0f);
+}
+
+// yyddd: two digits of the year and the day of the year.
+void read_start_day_of_year(text_stream& cards) {
+    const std::string word = read_word(cards);
+    const std::string digits = word.substr(0, 5);
+    if (digits.size() < 3 || digits.find_first_not_of("0123456789") != std::string::npos)
+        card_error(cards, "The date must be written yyddd");
+    const int year = std::stoi(digits.substr(0, 2));
+    timing.start_yday = std::stoi(digits.substr(2));
+    timing.start_date[0] = year < 21 ? 2000 + year : 1900 + year;
+    julday2cal(timing.start_date[0], timing.start_yday, timing.start_date[1], timing.start_date[2]);
+    derive_start();
+}
+
+void read_start_hour(text_stream& cards) {
+    timing.start_date[3] = read_integer(cards);
+    timing.start_date[4] = timing.start_date[5] = 0;
+    derive_start();
+}
+
+void warn_switched_off(std::string_view what) {
+    diag_print_warning("Turning off " + std::string(what),
+                       "  Only recomended for testing or idealized cases");
+}
+
+void read_solution_scheme(text_stream& cards) {
+    const std::string word = read_word(cards).substr(0, 3);
+    if (word == "IMP") timing.solution_scheme = 0;
+    if (word == "EXP") timing.solution_scheme = 1;
+    if (word == "SEM") timing.solution_scheme = 2;
+}
+
+const card_table& flow_table() {
+    using flow_s = flow_state;
+    using time_s = time_state;
+    static const card_table table = {
+        {{"PARAMS_FILE"},
+         [](text_stream& cards) {
+             card_read(cards, run.mp_file);
+             if (filepath(run.mp_file).empty()) run.mp_file = run.card_dir + run.mp_file;
+         }},
+        known_without_effect({"2D_MODE"}),
+
+        // Water
+        {{"WATER_DENSITY"},
+         [](text_stream& cards) {
+             flow.water_density = card_read_real(cards, "kg/m^3", "kg/m^3");
+             flow.density_formula = 0;
+         }},
+        quantity({"WATER_TEMPERATURE"}, flow, &flow_s::water_temperature, "C"),
+        {{"WATER_VISCOSITY_KINEMATIC", "WATER_KINMATIC_VISCOSITY"},
+         [](text_stream& cards) {
+             card_read(cards, flow.water_viscosity);
+             flow.viscosity_formula = 0;
+         }},
+
+        // Wetting and drying
+        quantity({"MIN_DEPTH", "MINIMUM_DEPTH", "MINIMUM_WATER_DEPTH"}, flow, &flow_s::min_depth, "m"),
+        quantity({"DRYING_DEPTH"}, flow, &flow_s::drying_depth, "m"),
+        quantity({"DRYING_DEPTH_ONE_CELL", "ONE_CELL_DRYING_DEPTH"}, flow, &flow_s::drying_depth_one_cell,
+                 "m"),
+        quantity({"DRYING_DEPTH_TWO_CELL", "TWO_CELL_DRYING_DEPTH"}, flow, &flow_s::drying_depth_two_cell,
+                 "m"),
+        on_off({"WATER_PONDING"}, flow, &flow_s::water_ponding),
+        on_off({"ONE_CELL_WIDE_CHANNELS", "ONE-CELL-WIDE_CHANNELS", "NARROW_CHANNELS"}, flow,
+               &flow_s::narrow_channels),
+
+        {{"CORIOLIS_APPROXIMATION", "CORIOLIS_PLANE"},
+         [](text_stream& cards) {
+             flow.coriolis_plane = lowercase(read_word(cards)).starts_with("b") ? 2 : 1;
+         }},
+
+        // Time frame
+        {{"HYDRO_TIMESTEP"}, read_time_step},
+        on_off({"VARIABLE_TIMESTEP", "ADAPTATIVE_TIMESTEP"}, timing, &time_s::variable_timestep),
+        {{"STARTING_DATE_TIME"}, read_start_date},
+        {{"STARTING_JDATE"}, read_start_day_of_year},
+        {{"STARTING_JDATE_HOUR"}, read_start_hour},
+        {{"DURATION_RUN", "SIMULATION_DURATION"},
+         [](text_stream& cards) {
+             timing.duration_run = card_read_real(cards, "hrs", "hrs");
+             timing.time_end = 3600.0f * timing.duration_run;
+         }},
+        {{"DURATION_RAMP", "RAMP_DURATION"},  // a bare number counts days
+         [](text_stream& cards) { timing.duration_ramp = card_read_real(cards, "days", "hrs"); }},
+        {{"SPIN_UP_ITERATIONS", "SPINUP_ITERATIONS"},
+         [](text_stream& cards) { timing.spinup_iterations = std::max(read_integer(cards), 0); }},
+
+        // Terms of the equations
+        {{"USE_ADVECTION_TERMS"},
+         [](text_stream& cards) {
+             if (!read_word(cards).starts_with("OFF")) return;
+             timing.adv_scheme = 0;
+             warn_switched_off("advection");
+         }},
+        {{"USE_MIXING_TERMS"},
+         [](text_stream& cards) {
+             if (!read_word(cards).starts_with("OFF")) return;
+             flow.turbulence_model = 0;
+             flow.eddy_constant = 0.0f;
+             warn_switched_off("diffusion");
+         }},
+        name_in({"TURBULENCE_MODEL"}, turbulence_names, flow.turbulence_model),
+        number({"EDDY_VISCOSITY_CONSTANT"}, flow, &flow_s::eddy_constant),
+        number({"EDDY_VISCOSITY_BOTTOM"}, flow, &flow_s::eddy_bottom),
+        number({"EDDY_VISCOSITY_HORIZONTAL", "EDDY_VISCOSITY_HORIZ"}, flow, &flow_s::eddy_horiz),
+        number({"EDDY_VISCOSITY_WAVE"}, flow, &flow_s::eddy_wave),
+        number({"EDDY_VISCOSITY_BREAKING", "VISCOSITY_COEF_WAVE_BREAKING"}, flow,
+               &flow_s::eddy_wave_breaking),
+        number({"EDDY_VISCOSITY_MAX_LIMIT", "EDDY_VISCOSITY_MAX", "EDDY_VISCOSITY_MAXIMUM"}, flow,
+               &flow_s::eddy_max),
+        on_off({"EDDY_VISCOSITY_CROSS_DIFFUSION", "CROSS_DIFFUSION"}, flow, &flow_s::cross_diffusion),
+        on_off({"WAVE_FLUX", "WAVE_MASS_FLUX", "STOKES_VELOCITY", "STOKES_VELOCITIES", "WAVE_VOLUME_FLUX",
+                "WAVE_TRANSPORT_VELOCITY"},
+               flow, &flow_s::wave_mass_flux),
+        on_off({"ROLLER_MASS_FLUX", "ROLLER_VOLUME_FLUX", "ROLLER_FLUX_VELOCITY"}, roller,
+               &roller_state::roller_mass_flux),
+
+        // Numerical scheme
+        on_off({"PREDICTOR_CORRECTOR_SCHEME", "PREDICTOR_CORRECTOR"}, timing, &time_s::predictor_corrector),
+        {{"SOLUTION_SCHEME"}, read_solution_scheme},
+        name_in({"RIEMANN_SOLVER"}, riemann_names, timing.riemann_solver, 1),
+        {{"EXPLICIT_ORDER", "EXPLICIT_SOLUTION_ORDER"},
+         [](text_stream& cards) { timing.explicit_order = std::clamp(read_integer(cards), 1, 2); }},
+        name_in({"ADVECTION_SCHEME"}, adv_scheme_names, timing.adv_scheme),
+        {{"TEMPORAL_SCHEME", "IMPLICIT_SCHEME"},
+         [](text_stream& cards) {
+             timing.implicit_weight = read_word(cards) == "THREE-LEVEL" ? 1.0f : 0.0f;
+         }},
+        {{"IMPLICIT_WEIGHTING_FACTOR"},
+         [](text_stream& cards) {
+             card_read(cards, timing.implicit_weight);
+             timing.implicit_weight = std::clamp(timing.implicit_weight, 0.0f, 1.0f);
+         }},
+        on_off({"SKEWNESS_CORRECTION"}, timing, &time_s::skewness_correction),
+        on_off({"VOLUME_CONSERVATION_CORRECTION", "VOLUME_CORRECTION", "WATER_VOLUME_CORRECTION"}, flow,
+               &flow_s::volume_correction),
+        on_off({"WATER_BALANCE", "WATER_VOLUME_BALANCE"}, flow, &flow_s::water_balance),
+        number({"MAKE_FLOW_1D"}, timing, &time_s::make_flow_1d),
+
+        number({"PRESSURE_CORRECTION_FACTOR", "PRES_CORR_FAC", "PRES_COR_FAC"}, timing,
+               &time_s::pres_cor_fac),
+        {{"NUM_THREADS", "OPENMP_THREADS"},
+         [](text_stream& cards) {
+             timing.omp_threads_max = omp_get_num_procs();
+             timing.omp_threads = std::min(read_integer(cards), timing.omp_threads_max);
+         }},
+
+        // Convergence thresholds and limits of the solution
+        number({"PRESSURE_MAX_RESIDUAL", "PRES_MAX_RES"}, timing, &time_s::pres_max_res),
+        number({"PRESSURE_TARGET_RESIDUAL", "PRES_TARGET_RES"}, timing, &time_s::pres_target_res),
+        number({"PRESSURE_MIN_RESIDUAL", "PRES_MIN_RES"}, timing, &time_s::pres_min_res),
+        number({"VELOCITY_MAX_RESIDUAL", "VEL_MAX_RES"}, timing, &time_s::vel_max_res),
+        number({"VELOCITY_TARGET_RESIDUAL", "VEL_TARGET_RES"}, timing, &time_s::vel_target_res),
+        number({"VELOCITY_MIN_RESIDUAL", "VEL_MIN_RES"}, timing, &time_s::vel_min_res),
+        {{"VELOCITY_MAX", "VELOCITY_MAXIMUM"},
+         [](text_stream& cards) { timing.velocity_max = std::abs(card_read_real(cards, "m/s", "m/s")); }},
+        {{"WSE_MAX", "WATER_SURFACE_ELEVATION_MAXIMUM", "WATER_LEVEL_MAX", "WATER_LEVEL_MAXIMUM"},
+         [](text_stream& cards) {
+             timing.water_level_max = std::abs(gravity * card_read_real(cards, "m", "m"));
+         }},
+    };
+    return table;
+}
+
+}  // namespace
+
+bool flow_cards(text_stream& cards, const std::string& card) {
+    return flow_table().read(cards, card) || solver_cards(cards, card);
+}
+
+}  // namespace kor

@@ -1,0 +1,31 @@
+// The records of output, hot start and statistics.
+#pragma once
+
+#include <string>
+
+namespace kor {
+
+struct out_state {
+    bool save_points_on = false;
+    bool obs_cells_on = false;
+};
+extern out_state out;
+
+struct hotstart_state {
+    bool cold_start = true;          // no initial-condition file is read
+    bool hotstart_write_on = false;  // the run saves its state
+    std::string hotstart_file;       // the file that it writes
+    float last_output_time = -1.0f;  // h; output acts only after it
+    bool flux_read = false;          // the initial-condition file gave the face fluxes
+};
+extern hotstart_state hotstart;
+
+struct stat_group {
+    bool on = false;
+};
+struct stat_state {
+    stat_group flow, sediment, salinity;
+};
+extern stat_state statistics;
+
+}  // namespace kor

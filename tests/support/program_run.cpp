@@ -1,0 +1,17 @@
+#include "support/program_run.h"
+
+#include <sys/wait.h>
+
+#include <cstdlib>
+
+namespace kor {
+
+program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies) {
+    const std::string input = replies.empty() ? "<&-" : "<'" + folder.write("replies.txt", replies) + "'";
+    const std::string command = "cd '" + folder.path().string() + "' && '" KOR_PROGRAM "' " + arguments +
+                                " " + input + " >console.txt 2>&1";
+    const int status = std::system(command.c_str());
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, read_text_file(folder.file("console.txt"))};
+}
+
+}  // namespace kor

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "support/temp_folder.h"
+
+namespace kor {
+
+struct program_run {
+    int status = -1;      // exit status
+    std::string console;  // all that the program wrote there
+};
+
+// Runs the program in a folder with arguments as a shell takes them. The replies are its console input;
+// without any, its standard input is closed.
+program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies = "");
+
+}  // namespace kor
