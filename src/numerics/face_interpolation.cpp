@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "flow/flow_state.h"
+#include "numerics/face_middle.h"
 #include "numerics/interpolation.h"
 
 namespace kor {
@@ -109,17 +110,15 @@ void cell2face(const cell_array<float>& phi, int option, face_array<float>& phik
         }
 
         if (skewness) {
-            // Where cell sizes change, the line between the centres misses the middle of the face, which lies
-            // level with the smaller cell: only the larger one is off it.
-            const auto off_middle = [&](const owned_face& f, int k, int i, int other) {
-                const auto& width = grid.fnx(f.k, f.i) != 0.0f ? grid.cell_dy : grid.cell_dx;
-                return width(i) > width(other) ? along_face(k, i) : 0.0f;
-            };
+            // Where cell sizes change, the line between the centres misses the middle of the face.
 #pragma omp for schedule(static)
             for (int m = 0; m < grid.njoint_cells; ++m)
                 for_owned_faces(grid.joint_cells[m], [&](const owned_face& f) {
-                    const float value =
-                        phik(f.k, f.i) + f.mean(off_middle(f, f.k, f.i, f.n), off_middle(f, f.kb, f.n, f.i));
+                    const auto& width = grid.fnx(f.k, f.i) != 0.0f ? grid.cell_dy : grid.cell_dx;
+                    const auto shift = [&](int k, int i) {
+                        return is_off_middle(width, k, i) ? along_face(k, i) : 0.0f;
+                    };
+                    const float value = phik(f.k, f.i) + f.mean(shift(f.k, f.i), shift(f.kb, f.n));
                     store(f, between_cells(value, phi(f.i), phi(f.n)));
                 });
 #pragma omp for schedule(static)

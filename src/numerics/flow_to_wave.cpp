@@ -61,7 +61,7 @@ class node_polygons {
             const int c = grid_.node2cell(k, n);
             if (c > grid_.ncells) continue;
             cells_.push_back(c);
-            vertices_.push_back({grid_.x(c), grid_.y(c)});
+            vertices_.push_back({grid_.xrel(c), grid_.yrel(c)});
         }
     }
 
@@ -145,12 +145,12 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
                            array3<int>& f2w_idx, array3<float>& f2w_wts) {
     alloc_tables(grid, wave, f2w_idx, f2w_wts);
     const double tolerance = 0.1 * std::sqrt(grid.areap_min);
-    const centre_fan fan(grid.ncells, grid.x, grid.y, grid.cell2cell, grid.ncface);
+    const auto &x = grid.xrel, &y = grid.yrel;
+    const centre_fan fan(grid.ncells, x, y, grid.cell2cell, grid.ncface);
     std::vector<plane_box> boxes(grid.ncells);
     for (int c = 1; c <= grid.ncells; ++c) {
         boxes[c - 1] = fan.box(c);
-        boxes[c - 1].include(
-            {grid.x(c) - tolerance, grid.y(c) - tolerance, grid.x(c) + tolerance, grid.y(c) + tolerance});
+        boxes[c - 1].include({x(c) - tolerance, y(c) - tolerance, x(c) + tolerance, y(c) + tolerance});
     }
     const box_tree cells(std::move(boxes));
     node_polygons polygons(grid);
@@ -165,8 +165,9 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
     console_line(" Complete   Points   Triangles  Polygons  Extrap.");
 
     std::ofstream types(point_type_file);
-    for_wave_cells(wave, [&](int i, int j, int k, plane_point p) {
+    for_wave_cells(wave, [&](int i, int j, int k, plane_point on_map) {
         if (k % 5000 == 0) report(percent(wave, k));
+        const plane_point p = on_map - plane_point{grid.xrel0, grid.yrel0};
         int type = 0;
         const auto set = [&](int found_by, std::span<const int> sources, std::span<const float> weights) {
             type = found_by;
@@ -182,7 +183,7 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
             set(found_by, {&c, 1}, {&w, 1});
         };
         const auto matches = [&](int c) {
-            return std::abs(grid.x(c) - p.x) < tolerance && std::abs(grid.y(c) - p.y) < tolerance;
+            return std::abs(x(c) - p.x) < tolerance && std::abs(y(c) - p.y) < tolerance;
         };
 
         weighted_sources triangle;
@@ -199,7 +200,7 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
             const int c = cells.nearest(p.x, p.y, [&](int c) { return fan.distance2(p, c); });
             set_one(outside, c, cos_taper(std::sqrt(fan.distance2(p, c)), extrap_dist));
         }
-        types << free_form(float(p.x)) << ' ' << free_form(float(p.y)) << ' ' << type << '\n';
+        types << free_form(float(on_map.x)) << ' ' << free_form(float(on_map.y)) << ' ' << type << '\n';
     });
     report(100.0f);
     types.close();

@@ -121,7 +121,9 @@ void interp_coef_cart2tel(const wave_frame& wave, const grid_def& grid, float ex
 
 void interp_coef_cart2poly(const wave_frame& wave, const grid_def& grid, float extrap_dist,
                            array2<int>& w2f_idx, array2<float>& w2f_wts) {
-    const auto on_map = [&](int c) { return plane_point{grid.x(c), grid.y(c)}; };
+    const auto on_map = [&](int c) {
+        return plane_point{grid.xrel0 + grid.xrel(c), grid.yrel0 + grid.yrel(c)};
+    };
     find_wave_cells(wave, grid.ncells_total, on_map, extrap_dist, 2000, w2f_idx, w2f_wts);
 }
 

@@ -20,7 +20,8 @@ point face_middle(int k, int i) {
     const int n = grid.cell2cell(k, i);
     if (grid.ncells_mesh > 0) {
         const int a = grid.cell2node(k, i), b = grid.cell2node(k < grid.ncface(i) ? k + 1 : 1, i);
-        return {0.5 * (double(grid.xnode(a)) + grid.xnode(b)), 0.5 * (double(grid.ynode(a)) + grid.ynode(b))};
+        return {0.5 * (double(grid.xnode(a)) + grid.xnode(b)) - grid.xrel0,
+                0.5 * (double(grid.ynode(a)) + grid.ynode(b)) - grid.yrel0};
     }
     const int smaller = grid.areap(i) < grid.areap(n) ? i : n;
     if (grid.fnx(k, i) != 0) return {grid.x(i) + 0.5 * grid.fnx(k, i) * grid.cell_dx(i), grid.y(smaller)};
@@ -34,11 +35,10 @@ void for_inner_faces(F f) {
             if (grid.cell2cell(k, i) <= grid.ncells) f(k, i, grid.cell2cell(k, i));
 }
 
-void expect_exact_faces(int kind, const test_grid_options& place, double tolerance) {
+void expect_exact_faces(int kind, const test_grid_options& place) {
     make_grid(kind, 12, 9, place);
     interp_face_weights();
-    linear_field field{3.0, 0.02, 0.03};
-    if (kind == grid_mesh) field.x0 = place.x0, field.y0 = place.y0;
+    const linear_field field{3.0, 0.02, 0.03};
     const cell_array<float> phi = field.on_cells(), gx(grid.ncells_total, 0.02f),
                             gy(grid.ncells_total, 0.03f);
     for (int option : {face_linear, face_from_wet, face_wet_only}) {
@@ -49,7 +49,7 @@ void expect_exact_faces(int kind, const test_grid_options& place, double toleran
             const point m = face_middle(k, i);
             // Face values never leave the range of the two cells.
             const auto [low, high] = std::minmax({phi(i), phi(n)});
-            ASSERT_NEAR(phik(k, i), std::clamp(float(field(m.x, m.y)), low, high), tolerance)
+            ASSERT_NEAR(phik(k, i), std::clamp(float(field(m.x, m.y)), low, high), 2e-5)
                 << "cell " << i << " face " << k;
             ++faces;
         });
@@ -60,9 +60,8 @@ void expect_exact_faces(int kind, const test_grid_options& place, double toleran
 TEST(FaceValues, LinearFieldsAreExactOnAllGrids) {
     for (int kind : {grid_cartesian, grid_telescoping, grid_mesh}) {
         SCOPED_TRACE(grid_kind_names[kind]);
-        expect_exact_faces(kind, {}, 2e-5);
-        // The map coordinates of mesh nodes and centres are known to half a metre only.
-        expect_exact_faces(kind, on_the_map(), kind == grid_mesh ? 0.5 * 0.03 : 2e-5);
+        expect_exact_faces(kind, {});
+        expect_exact_faces(kind, on_the_map());
     }
 }
 

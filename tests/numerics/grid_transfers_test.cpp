@@ -104,7 +104,8 @@ wave_frame wave_grid(const test_grid_options& place, int ni, int nj, double x, d
 plane_point in_flow_frame(const wave_frame& wave, int i, int j) {
     const plane_point p =
         local_frame(wave.wave_x0, wave.wave_y0, wave.wave_angle).to_map({wave.wx(i), wave.wy(j)});
-    return grid.ncells_mesh > 0 ? p : local_frame(grid.grid_x0, grid.grid_y0, grid.grid_angle).from_map(p);
+    if (grid.ncells_mesh > 0) return p - plane_point{grid.xrel0, grid.yrel0};
+    return local_frame(grid.grid_x0, grid.grid_y0, grid.grid_angle).from_map(p);
 }
 
 void build_tables(const wave_frame& wave, float extrap_dist, array3<int>& idx, array3<float>& wts) {
@@ -138,8 +139,7 @@ TEST_F(GridTransfers, LinearFlowFieldsAreExactOnTheWaveGrid) {
             EXPECT_EQ(std::count(types.begin(), types.end(), '\n'), wave.WNI * wave.WNJ);
         }
 
-        linear_field field{2.0, 0.02, -0.03};
-        if (kind == grid_mesh) field.x0 = place.x0, field.y0 = place.y0;
+        const linear_field field{2.0, 0.02, -0.03};
         array2<float> on_wave(wave.WNI, wave.WNJ), u(wave.WNI, wave.WNJ), v(wave.WNI, wave.WNJ);
         interp_scal_tel2cart(field.on_cells(), flow.iwet, idx, wts, on_wave, -999.0f, 1);
         interp_vec_tel2cart(cell_array<float>(grid.ncells_total, 1.5f), field.on_cells(), flow.iwet, idx, wts,
@@ -180,7 +180,7 @@ TEST_F(GridTransfers, LinearWaveFieldsAreExactOnTheFlowGrid) {
         const local_frame wave_axes(wave.wave_x0, wave.wave_y0, wave.wave_angle);
         const local_frame flow_axes(grid.grid_x0, grid.grid_y0, grid.grid_angle);
         for (int c = 1; c <= grid.ncells_total; ++c) {
-            const plane_point centre{grid.x(c), grid.y(c)};
+            const plane_point centre{grid.xrel0 + grid.xrel(c), grid.yrel0 + grid.yrel(c)};
             const plane_point p = wave_axes.from_map(kind == grid_mesh ? centre : flow_axes.to_map(centre));
             ASSERT_GT(idx(1, c), 0);
             ASSERT_NEAR(on_flow(c), 1.0 + 0.02 * p.x - 0.03 * p.y, 2e-5) << c;

@@ -19,15 +19,14 @@ inline void make_grid(int kind, int ni, int nj, const test_grid_options& options
     flow.iwet.alloc(grid.ncells_total, 1);
 }
 
-// a + bx x + by y in the coordinates of the cells; those of a mesh are counted from a point on it.
+// a + bx x + by y, in coordinates relative to (grid.xrel0, grid.yrel0).
 struct linear_field {
     double a, bx, by;
-    double x0 = 0, y0 = 0;
 
-    double operator()(double x, double y) const { return a + bx * (x - x0) + by * (y - y0); }
+    double operator()(double x, double y) const { return a + bx * x + by * y; }
     cell_array<float> on_cells() const {
         cell_array<float> phi(grid.ncells_total);
-        for (int i = 1; i <= grid.ncells_total; ++i) phi(i) = float((*this)(grid.x(i), grid.y(i)));
+        for (int i = 1; i <= grid.ncells_total; ++i) phi(i) = float((*this)(grid.xrel(i), grid.yrel(i)));
         return phi;
     }
 };
