@@ -48,9 +48,8 @@ struct owned_face {
     bool outward;  // the owner lies upwind
 };
 
-// ---- Schemes: the high-order face flux less the upwind one, from the values on both sides, the linear face
-// value
-// ---- and the normalised upwind value x, which lies between 0 and 1
+// Schemes: the high-order face flux less the upwind one, from the values upwind and downwind, the linear face
+// value and the normalised upwind value x, which lies between 0 and 1.
 
 struct hlpa_scheme {
     float operator()(float flux, float x, float phi_c, float phi_d, float) const {
@@ -83,8 +82,6 @@ float high_order_flux(Scheme scheme, const owned_face& f, float x, float phi_i, 
                      : scheme(f.flux, x, phi_L, phi_i, phi_linear);
 }
 
-// ---- The face loop
-
 // Stores correction(face) for face k of its owner i, in the slots of both cells; zero where none applies.
 template <int N, class Correction>
 void correct_face(face_array<components<N>>& corr, int i, int k, Correction correction) {
@@ -112,8 +109,7 @@ void subtract_from_sources(const face_array<components<N>>& corr, int i, const t
     for (int n = 0; n < N; ++n) (*q.source[n])(i) -= sum[n];
 }
 
-// ---- Uniform grids: the cell behind the upwind cell gives the curvature
-
+// On uniform grids the cell behind the upwind cell gives the curvature.
 // skip_outside: faces whose far-upwind cell is dry or outside the grid keep the upwind flux; otherwise the
 // value found there is used.
 template <int N, class Scheme>
@@ -144,9 +140,8 @@ void correct_uniform(Scheme scheme, bool skip_outside, const transported<N>& q) 
     }
 }
 
-// ---- Other grids: the gradient of the upwind cell gives the curvature, and values are first carried along
-// the
-// ---- face to the normal through its middle
+// On other grids the gradient of the upwind cell gives the curvature, and values are first carried along the
+// face to the normal through its middle.
 
 // How the vectors of a face lie: across x, across y, or anyhow; level: both centres on one normal.
 enum class face_kind { x_level, y_level, x, y, mesh };

@@ -142,6 +142,7 @@ void der_coef_gg(der_stencil& stencil, std::span<const int> cells) {
         if (cell_is_out(stencil, i)) continue;
         work.restart(i);
         const float area = grid.areap(i);
+        float scale = 1.0f;
         for (int k = 1; k <= grid.ncface(i); ++k) {
             const int j = work.cell[k] = grid.cell2cell(k, i);
             const float w = neighbour_counts(stencil, j) ? face_interp_weight(k, i) : 0.0f;
@@ -149,11 +150,13 @@ void der_coef_gg(der_stencil& stencil, std::span<const int> cells) {
             work.wy[0] += grid.dsy(k, i) * (1.0f - w);
             work.wx[k] = grid.dsx(k, i) * w / area;
             work.wy[k] = grid.dsy(k, i) * w / area;
+            scale = std::max(scale, grid.ds(k, i) / area);
         }
         work.wx[0] /= area;
         work.wy[0] /= area;
-        // The normals of a closed cell add up to zero.
-        if (std::abs(weight_sum(work.wx)) > sum_tolerance || std::abs(weight_sum(work.wy)) > sum_tolerance)
+        // The normals of a closed cell add up to zero, but for rounding, which grows as cells get small.
+        const float tolerance = sum_tolerance * scale;
+        if (std::abs(weight_sum(work.wx)) > tolerance || std::abs(weight_sum(work.wy)) > tolerance)
             weights_error(
                 {sums(std::to_string(i), work), numbers("wcxt: ", work.wx), numbers("wcyt: ", work.wy)});
         der_stencil_pack(work, i, stencil);

@@ -37,8 +37,6 @@ void for_cell_sets(Simple simple, Joint joint, Mesh mesh) {
     }
 }
 
-// ---- By the ratio of slopes
-
 template <class Psi>
 void limit_component(Psi psi, float ahead, float behind, float spacing_ratio, float& slope) {
     if (std::abs(behind) > 1e-10f) slope *= psi(ahead / behind * spacing_ratio);
@@ -75,8 +73,6 @@ void limit_slopes(limiter_function chosen, const Limited&... fields) {
                       [&](int c) { (joint(psi, c, fields), ...); }, [](int) {});
     });
 }
-
-// ---- By the extrapolation to the faces
 
 // What the extrapolation to a face may not exceed: the range of the cell and its neighbours, or the value
 // across that face alone. The last one tests joint cells' scalars with fixed thresholds, so that faces within

@@ -79,7 +79,7 @@ class exact_gradient : public testing::TestWithParam<std::tuple<grid_case, int, 
 
 TEST_P(exact_gradient, of_a_linear_field) {
     const auto [kind, method, power] = GetParam();
-    for (double cell_size : {1.0, 2000.0}) {
+    for (double cell_size : {0.01, 2000.0}) {
         make_flow_on_grid(kind, {.cell_size = cell_size});
         der_default();
         der.der_method = method;
