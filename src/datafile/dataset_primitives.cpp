@@ -8,11 +8,12 @@
 #include <functional>
 #include <numeric>
 #include <source_location>
-
-#include "datafile/object_primitives.h"
+#include <utility>
 
 namespace kor {
 namespace {
+
+constexpr hsize_t large_block = 65536;  // bytes
 
 int skip_data_writes = 0;
 bool skip_data_writes_set = false;
@@ -42,11 +43,12 @@ bool of_rank(const std::vector<dataset_block>& blocks, int rank) {
 
 // Selects the union of blocks in the dataset's dataspace.
 zl_id select_blocks(const open_dataset& dataset, const std::vector<dataset_block>& blocks) {
-    H5Sselect_none(dataset.space);
+    H5S_seloper_t how = H5S_SELECT_SET;
     for (const dataset_block& block : blocks) {
         if (!lies_within(block, dataset.size)) return zl_wrong_selection;
-        if (const zl_id status = H5Sselect_hyperslab(dataset.space, H5S_SELECT_OR, block.start.data(),
-                                                     nullptr, block.count.data(), nullptr);
+        if (const zl_id status =
+                H5Sselect_hyperslab(dataset.space, std::exchange(how, H5S_SELECT_OR), block.start.data(),
+                                    nullptr, block.count.data(), nullptr);
             status < 0) {
             return status;
         }
@@ -79,8 +81,25 @@ void print_read_failure(const char* caller, read_step step, long long result, lo
     }
 }
 
+// Whether the block is one chunk that is stored just as it lies in memory.
+bool is_plain_chunk(zl_id dataset, const dataset_block& block, zl_id memory_type) {
+    const h5_properties list(H5Dget_create_plist(dataset));
+    extents chunk(block.count.size());
+    if (H5Pget_layout(list) != H5D_CHUNKED || H5Pget_nfilters(list) != 0) return false;
+    H5Pget_chunk(list, static_cast<int>(chunk.size()), chunk.data());
+    for (std::size_t d = 0; d < chunk.size(); ++d) {
+        if (block.count[d] != chunk[d] || block.start[d] % chunk[d] != 0) return false;
+    }
+    return H5Tequal(h5_type(H5Dget_type(dataset)), memory_type) > 0;
+}
+
 // Writes one block of a dataset that is large enough.
 zl_id write_selected(zl_id dataset, const dataset_block& block, zl_id memory_type, const void* values) {
+    const hsize_t bytes = elements_in(block.count) * H5Tget_size(memory_type);
+    if (bytes >= large_block && is_plain_chunk(dataset, block, memory_type)) {
+        // Straight to the file: HDF5 would first fill a chunk of its own and copy the values there.
+        return H5Dwrite_chunk(dataset, H5P_DEFAULT, 0, block.start.data(), bytes, values);
+    }
     const h5_space space(H5Dget_space(dataset));
     if (const zl_id status = H5Sselect_hyperslab(space, H5S_SELECT_SET, block.start.data(), nullptr,
                                                  block.count.data(), nullptr);
@@ -92,7 +111,7 @@ zl_id write_selected(zl_id dataset, const dataset_block& block, zl_id memory_typ
 
 }  // namespace
 
-zl_id open_dataset::open(zl_id group, const std::string& name, steps_held held) {
+zl_id open_dataset::open(zl_id group, const std::string& name, hsize_t most_steps) {
     id.out() = H5Dopen2(group, name.c_str(), H5P_DEFAULT);
     if (id < 0) return id;
     stored_class = H5Tget_class(h5_type(H5Dget_type(id)));
@@ -100,19 +119,14 @@ zl_id open_dataset::open(zl_id group, const std::string& name, steps_held held) 
     if (space < 0) return space;
     if (H5Sis_simple(space) <= 0) return zl_wrong_object;
     zlpGetSimpleDataspaceInfo(space, size, maximum);
-    int num_times = 0;
-    if (held != steps_held::stored && rank() > 0 && zlpAttributeExists(group, "NumTimes") &&
-        zlpReadIntAttribute(group, "NumTimes", 1, &num_times) >= 0) {
-        if (held == steps_held::before_new) --num_times;
-        if (num_times > 0) size[0] = std::min(size[0], hsize_t(num_times));
-    }
+    if (rank() > 0) size[0] = std::min(size[0], most_steps);
     return 1;
 }
 
 zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_class_t required,
-                 zl_id memory_type, void* values, steps_held held) {
+                 zl_id memory_type, void* values, hsize_t most_steps) {
     open_dataset dataset;
-    if (dataset.open(group, name, held) < 0 || dataset.size != size) return zl_wrong_object;
+    if (dataset.open(group, name, most_steps) < 0 || dataset.size != size) return zl_wrong_object;
     if (required != H5T_NO_CLASS && dataset.stored_class != required) return zl_wrong_object;
     if (const zl_id status = H5Sselect_hyperslab(
             dataset.space, H5S_SELECT_SET, extents(size.size(), 0).data(), nullptr, size.data(), nullptr);
@@ -157,15 +171,11 @@ zl_id write_block(zl_id group, const std::string& name, const dataset_block& blo
         dataset.stored_class != H5Tget_class(memory_type)) {
         return zl_wrong_object;
     }
-    extents needed = dataset.size;
-    for (int d = 0; d < std::min(dataset.rank(), growing_dimensions); ++d) {
-        if (block.count[d] > H5S_UNLIMITED - block.start[d]) return zl_wrong_object;
-        needed[d] = std::max(needed[d], block.start[d] + block.count[d]);
-        if (needed[d] > dataset.maximum[d]) return zl_wrong_object;
+    for (int d = 0; d < dataset.rank(); ++d) {
+        const hsize_t limit = d < growing_dimensions ? dataset.maximum[d] : dataset.size[d];
+        if (block.start[d] > limit || block.count[d] > limit - block.start[d]) return zl_wrong_object;
     }
-    if (!lies_within(block, needed)) return zl_wrong_object;
-    if (needed != dataset.size && H5Dset_extent(dataset.id, needed.data()) < 0) return zl_wrong_object;
-    const zl_id status = write_selected(dataset.id, block, memory_type, values);
+    const zl_id status = store_block(dataset, block, memory_type, values);
     return status < 0 ? zl_wrong_object : status;
 }
 
@@ -181,9 +191,9 @@ zl_id write_blocks(zl_id group, const std::string& name, const std::vector<datas
     return H5Dwrite(dataset.id, memory_type, memory, dataset.space, H5P_DEFAULT, values);
 }
 
-static zl_id open_for_append(open_dataset& dataset, zl_id group, const std::string& name,
-                             const extents& count, zl_id memory_type, const append_rule& rule) {
-    if (const zl_id status = dataset.open(group, name, rule.held); status < 0) return status;
+zl_id open_for_append(open_dataset& dataset, zl_id group, const std::string& name, const extents& count,
+                      zl_id memory_type, const append_rule& rule) {
+    if (const zl_id status = dataset.open(group, name, rule.most_steps); status < 0) return status;
     const int rank = static_cast<int>(count.size());
     if (dataset.rank() != rank || dataset.stored_class != H5Tget_class(memory_type)) return zl_wrong_object;
     for (int d = 0; d < rank; ++d) {
@@ -193,10 +203,17 @@ static zl_id open_for_append(open_dataset& dataset, zl_id group, const std::stri
     return count[rule.dimension] <= room ? 1 : zl_wrong_object;
 }
 
-zl_id check_append(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
-                   const append_rule& rule) {
-    open_dataset dataset;
-    return open_for_append(dataset, group, name, count, memory_type, rule);
+zl_id store_block(const open_dataset& dataset, const dataset_block& block, zl_id memory_type,
+                  const void* values, bool may_skip_write) {
+    extents stored(block.start.size());
+    H5Sget_simple_extent_dims(dataset.space, stored.data(), nullptr);
+    extents needed = stored;
+    for (std::size_t d = 0; d < needed.size(); ++d) {
+        needed[d] = std::max(needed[d], block.start[d] + block.count[d]);
+    }
+    if (needed != stored && H5Dset_extent(dataset.id, needed.data()) < 0) return zl_wrong_object;
+    if (!values || skips_writes(may_skip_write)) return 0;
+    return write_selected(dataset.id, block, memory_type, values);
 }
 
 zl_id append_block(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
@@ -205,18 +222,9 @@ zl_id append_block(zl_id group, const std::string& name, const extents& count, z
     if (const zl_id status = open_for_append(dataset, group, name, count, memory_type, rule); status < 0) {
         return status;
     }
-    const int along = rule.dimension;
     dataset_block block{extents(count.size(), 0), count};
-    block.start[along] = dataset.size[along];
-
-    // Steps beyond those that count stay in the file until they are overwritten: a dataset never shrinks.
-    extents needed(count.size());
-    H5Sget_simple_extent_dims(dataset.space, needed.data(), nullptr);
-    needed[along] = std::max(needed[along], block.start[along] + count[along]);
-    const zl_id extension = H5Dset_extent(dataset.id, needed.data());
-    if (extension < 0) return zl_wrong_object;
-    if (!values) return extension;
-    return skips_writes(rule.may_skip_write) ? 0 : write_selected(dataset.id, block, memory_type, values);
+    block.start[rule.dimension] = dataset.size[rule.dimension];
+    return store_block(dataset, block, memory_type, values, rule.may_skip_write);
 }
 
 // ---- Creation

@@ -18,13 +18,6 @@ struct dataset_block {
     extents start, count;
 };
 
-// How many time steps (extents of the first dimension) a dataset is taken to hold.
-enum class steps_held {
-    stored,      // all that it has
-    valid,       // no more than the group's "NumTimes"
-    before_new,  // no more than "NumTimes" less the step that is being written
-};
-
 // A dataset with all that is checked before it is touched.
 struct open_dataset {
     h5_dataset id;
@@ -33,15 +26,16 @@ struct open_dataset {
     extents size, maximum;
 
     int rank() const { return static_cast<int>(size.size()); }
-    // 1, the failure of HDF5, or zl_wrong_object when the dataspace is not simple.
-    zl_id open(zl_id group, const std::string& name, steps_held held = steps_held::stored);
+    // 1, the failure of HDF5, or zl_wrong_object when the dataspace is not simple. The dataset is taken to
+    // hold no more than most_steps along its first dimension.
+    zl_id open(zl_id group, const std::string& name, hsize_t most_steps = H5S_UNLIMITED);
 };
 
 // ---- Patterns
 
 // Whole dataset of exactly these extents.
 zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_class_t required,
-                 zl_id memory_type, void* values, steps_held held = steps_held::stored);
+                 zl_id memory_type, void* values, hsize_t most_steps = H5S_UNLIMITED);
 // Union of blocks, in the row-major order of the elements selected. With a name of the caller, failures are
 // printed on the console as that caller's.
 zl_id read_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
@@ -57,14 +51,17 @@ zl_id write_blocks(zl_id group, const std::string& name, const std::vector<datas
 // part is only made room for.
 struct append_rule {
     int dimension = 0;
-    steps_held held = steps_held::stored;
+    hsize_t most_steps = H5S_UNLIMITED;
     bool may_skip_write = false;  // obeys the skip-data-writes switch
 };
 zl_id append_block(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
                    const void* values, const append_rule& rule = {});
-// Whether append_block would find the dataset fit for it: 1 or the failure that it would give.
-zl_id check_append(zl_id group, const std::string& name, const extents& count, zl_id memory_type,
-                   const append_rule& rule = {});
+// The two halves of an append: the checks, after which dataset.size tells what it is taken to hold, and the
+// storing of a block, for which the dataset grows as far as needed and never shrinks.
+zl_id open_for_append(open_dataset& dataset, zl_id group, const std::string& name, const extents& count,
+                      zl_id memory_type, const append_rule& rule = {});
+zl_id store_block(const open_dataset& dataset, const dataset_block& block, zl_id memory_type,
+                  const void* values, bool may_skip_write = false);
 
 template <class T>
 zl_id read_block(zl_id group, const std::string& name, const dataset_block& block, T* values,

@@ -29,14 +29,14 @@ struct value_range {
 template <class T>
 value_range<T> range_of(std::size_t n, const T* values, std::optional<T> null) {
     constexpr std::size_t lanes = 16;
-    constexpr T infinity = std::numeric_limits<T>::infinity();
+    constexpr T none_yet_low = value_range<T>().minimum, none_yet_high = value_range<T>().maximum;
     const T left_out =
-        null.value_or(std::numeric_limits<T>::quiet_NaN());  // equals no value when there is no null
+        null.value_or(std::numeric_limits<T>::quiet_NaN());  // equals nothing when there is no null
     std::array<T, lanes> low, high;
-    low.fill(infinity);
-    high.fill(-infinity);
+    low.fill(none_yet_low);
+    high.fill(none_yet_high);
     const auto take = [&](std::size_t lane, T v) {
-        const T for_low = v == left_out ? infinity : v, for_high = v == left_out ? -infinity : v;
+        const T for_low = v == left_out ? none_yet_low : v, for_high = v == left_out ? none_yet_high : v;
         low[lane] = for_low < low[lane] ? for_low : low[lane];
         high[lane] = for_high > high[lane] ? for_high : high[lane];
     };
@@ -116,7 +116,7 @@ bool exists(zl_id dataset, const char* name) {
 }
 
 template <class T>
-zl_id create_values(zl_id dataset, const extents& row, int compression) {
+zl_id create_values(zl_id dataset, const extents& row, int compression, open_dataset& created) {
     const extents size = one_step_of(row);
     extents maximum = size, chunk = size;
     maximum[0] = H5S_UNLIMITED;
@@ -135,60 +135,59 @@ zl_id create_values(zl_id dataset, const extents& row, int compression) {
     const zl_id status = zlpCreateDset(dataset, "Values", record, stored_type<T>(), values.out());
     const int data_type = std::is_same_v<T, float> ? 0 : 1;
     zlpWriteIntAttribute(dataset, "Data Type", 1, &data_type);
-    return status < 0 ? status : 1;
+    return status < 0 ? status : created.open(dataset, "Values");
 }
 
-// Adds one entry to a series with a value for each step ("Times", "Mins", "Maxs"), which the first step
-// creates.
+// Opens a dataset that may be absent, and tells whether it can take one more step.
+bool open_if_there(open_dataset& opened, zl_id dataset, const char* name, const extents& step, zl_id type,
+                   hsize_t most_steps) {
+    const quiet_errors quiet;
+    return open_for_append(opened, dataset, name, step, type, {.most_steps = most_steps}) >= 0 ||
+           opened.id < 0;
+}
+
+// Entry of a series with one value for each step ("Times", "Mins", "Maxs"), which the first step creates.
 template <class T>
-zl_id add_to_series(zl_id dataset, const char* name, T value, int compression) {
-    if (exists(dataset, name)) return zltAppend(dataset, name, {1}, &value);
+zl_id store_in_series(zl_id dataset, const char* name, const open_dataset& series, hsize_t position, T value,
+                      int compression) {
+    if (series.id >= 0) return store_block(series, {{position}, {1}}, native_type<T>(), &value, true);
     const zlpDsetCreation record = creation_of({1}, {H5S_UNLIMITED}, {series_chunk}, compression);
     return create_and_write(dataset, name, record, stored_type<T>(), native_type<T>(), &value, true);
 }
 
-// Whether the group can take one more step, so that a refused one leaves times and values in line.
+// Adds a time step, with its values or with room for them. A step that does not fit is refused before
+// anything of it is stored, and its time, by which steps are counted, comes last: what failed half-way does
+// not count.
 template <class T>
-zl_id check_step_fits(zl_id dataset, const extents& row) {
-    const append_rule rule{.held = steps_held::valid};
-    const auto fits = [&](const char* name, const extents& count, zl_id type) {
-        return !exists(dataset, name) || check_append(dataset, name, count, type, rule) >= 0;
-    };
-    if (!fits("Values", one_step_of(row), native_type<T>())) return zl_wrong_object;
-    for (const char* series : {"Times", "Mins", "Maxs"}) {
-        if (!fits(series, {1}, native_type<double>())) return zl_wrong_object;
-    }
-    return exists(dataset, "Mins") == exists(dataset, "Maxs") ? 1 : zl_inconsistent_sizes;
-}
-
-template <class T>
-zl_id initialize_timestep(zl_id dataset, double time, const extents& row, value_range<T> range,
-                          zl_id& timestep) {
+zl_id add_timestep(zl_id dataset, double time, const extents& row, const T* values, value_range<T> range,
+                   zl_id& timestep) {
     if (holds_nothing(row)) return zl_no_values;
     int compression = -1;
-    if (const zl_id status = zlpReadIntAttribute(dataset, "DatasetCompression", 1, &compression);
-        status < 0) {
-        return status;
-    }
-    if (const zl_id status = check_step_fits<T>(dataset, row); status < 0) return status;
-
-    zltIncrementNumTimes(dataset);
-    if (const zl_id status = add_to_series(dataset, "Times", time, compression); status < 0) return status;
-    extents steps, maximum;
-    if (const zl_id status = zltGetSimpleDataspaceInfoFromName(dataset, "Times", false, steps, maximum);
-        status < 0) {
-        return status;
-    }
-    timestep = static_cast<zl_id>(steps[0]);
-
-    const zl_id status = exists(dataset, "Values")
-                             ? append_block(dataset, "Values", one_step_of(row), native_type<T>(), nullptr,
-                                            {.held = steps_held::before_new})
-                             : create_values<T>(dataset, row, compression);
+    zl_id status = zlpReadIntAttribute(dataset, "DatasetCompression", 1, &compression);
     if (status < 0) return status;
-    if (const zl_id stored = add_to_series(dataset, "Mins", range.minimum, compression); stored < 0)
-        return stored;
-    return add_to_series(dataset, "Maxs", range.maximum, compression);
+
+    const extents step = one_step_of(row);
+    open_dataset stored, times, minima, maxima;
+    const hsize_t held = zltStepsHeld(dataset);
+    if (!open_if_there(stored, dataset, "Values", step, native_type<T>(), held) ||
+        !open_if_there(times, dataset, "Times", {1}, native_type<double>(), held) ||
+        !open_if_there(minima, dataset, "Mins", {1}, native_type<T>(), held) ||
+        !open_if_there(maxima, dataset, "Maxs", {1}, native_type<T>(), held)) {
+        return zl_wrong_object;
+    }
+    if (minima.id.is_open() != maxima.id.is_open()) return zl_inconsistent_sizes;
+
+    dataset_block block{extents(step.size(), 0), step};
+    const hsize_t position = block.start[0] = times.id.is_open() ? times.size[0] : 0;
+    if (!stored.id.is_open()) status = create_values<T>(dataset, row, compression, stored);
+    if (status >= 0) status = store_block(stored, block, native_type<T>(), values);
+    if (status >= 0) status = store_in_series(dataset, "Mins", minima, position, range.minimum, compression);
+    if (status >= 0) status = store_in_series(dataset, "Maxs", maxima, position, range.maximum, compression);
+    if (status >= 0) status = store_in_series(dataset, "Times", times, position, time, compression);
+    if (status < 0) return status;
+    zltIncrementNumTimes(dataset);
+    timestep = static_cast<zl_id>(position) + 1;
+    return status;
 }
 
 // Block of the values that begins at the first indices given, all from 1.
@@ -206,9 +205,7 @@ zl_id write_timestep_portion(zl_id dataset, const char* name, zl_id timestep, co
 template <class T>
 zl_id write_timestep(zl_id dataset, double time, const extents& row, const T* values, value_range<T> range) {
     zl_id timestep = 0;
-    if (const zl_id status = initialize_timestep(dataset, time, row, range, timestep); status < 0)
-        return status;
-    return write_timestep_portion(dataset, "Values", timestep, extents(row.size(), 1), row, values);
+    return add_timestep(dataset, time, row, values, range, timestep);
 }
 
 extents row_of(int n) { return {hsize_t(n)}; }
@@ -326,11 +323,11 @@ zl_id zlWriteVectorTimestepDoubleMinMax(zl_id dataset, double time, int n, int c
 
 zl_id zlInitializeScalarTimestep(zl_id dataset, double time, int n, float minimum, float maximum,
                                  zl_id& timestep) {
-    return initialize_timestep<float>(dataset, time, row_of(n), {minimum, maximum}, timestep);
+    return add_timestep<float>(dataset, time, row_of(n), nullptr, {minimum, maximum}, timestep);
 }
 zl_id zlInitializeVectorTimestep(zl_id dataset, double time, int n, int c, float minimum, float maximum,
                                  zl_id& timestep) {
-    return initialize_timestep<float>(dataset, time, row_of(n, c), {minimum, maximum}, timestep);
+    return add_timestep<float>(dataset, time, row_of(n, c), nullptr, {minimum, maximum}, timestep);
 }
 zl_id zlWriteScalarTimestepPortion(zl_id dataset, int timestep, int n, int first, const float* values) {
     return write_timestep_portion(dataset, "Values", timestep, row_of(first), row_of(n), values);

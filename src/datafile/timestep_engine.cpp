@@ -9,11 +9,17 @@ namespace kor {
 zl_id zltGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, bool one_less, extents& size,
                                         extents& maximum) {
     open_dataset dataset;
-    const zl_id status = dataset.open(group, name, one_less ? steps_held::before_new : steps_held::valid);
+    const zl_id status = dataset.open(group, name, zltStepsHeld(group, one_less ? 1 : 0));
     if (status < 0) return status;
     size = dataset.size;
     maximum = dataset.maximum;
     return 0;
+}
+
+hsize_t zltStepsHeld(zl_id group, int raised) {
+    int count = 0;
+    zltReadNumTimes(group, count);
+    return count - raised > 0 ? hsize_t(count - raised) : H5S_UNLIMITED;
 }
 
 zl_id zltReadNumTimes(zl_id group, int& count) {

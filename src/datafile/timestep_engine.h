@@ -15,6 +15,9 @@ namespace kor {
 // Extents with the first one cut to "NumTimes", or to one less.
 zl_id zltGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, bool one_less, extents& size,
                                         extents& maximum);
+// The most steps that a dataset of the group is taken to hold, less those of which "NumTimes" was raised
+// already.
+hsize_t zltStepsHeld(zl_id group, int raised = 0);
 zl_id zltReadNumTimes(zl_id group, int& count);  // -1 when absent
 zl_id zltIncrementNumTimes(zl_id group);
 
@@ -22,7 +25,7 @@ zl_id zltIncrementNumTimes(zl_id group);
 
 template <class T>
 zl_id zltReadDset1D(zl_id group, const std::string& name, int n, T* values) {
-    return read_whole(group, name, {hsize_t(n)}, H5T_NO_CLASS, native_type<T>(), values, steps_held::valid);
+    return read_whole(group, name, {hsize_t(n)}, H5T_NO_CLASS, native_type<T>(), values, zltStepsHeld(group));
 }
 inline zl_id zltReadDset1DDouble(zl_id group, const std::string& name, int n, double* values) {
     return zltReadDset1D(group, name, n, values);
@@ -82,7 +85,7 @@ zl_id zltDsetFloatElements(zl_id group, bool write, const std::string& name, int
 template <class T>
 zl_id zltAppend(zl_id group, const std::string& name, const extents& count, const T* values) {
     return append_block(group, name, count, native_type<T>(), values,
-                        {.held = steps_held::before_new, .may_skip_write = count.size() == 1});
+                        {.most_steps = zltStepsHeld(group, 1), .may_skip_write = count.size() == 1});
 }
 inline zl_id zltAppendDset1DDouble(zl_id group, const std::string& name, hsize_t count,
                                    const double* values) {
@@ -114,10 +117,10 @@ inline zl_id zltAppendDset3DFloatRows(zl_id group, const std::string& name, cons
 // Only make room for the rows.
 inline zl_id zltExtendDset2DRows(zl_id group, const std::string& name, hsize_t rows, hsize_t columns,
                                  zl_id type) {
-    return append_block(group, name, {rows, columns}, type, nullptr, {.held = steps_held::before_new});
+    return append_block(group, name, {rows, columns}, type, nullptr, {.most_steps = zltStepsHeld(group, 1)});
 }
 inline zl_id zltExtendDset3DRows(zl_id group, const std::string& name, const extents& count, zl_id type) {
-    return append_block(group, name, count, type, nullptr, {.held = steps_held::before_new});
+    return append_block(group, name, count, type, nullptr, {.most_steps = zltStepsHeld(group, 1)});
 }
 
 }  // namespace kor
