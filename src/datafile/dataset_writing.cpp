@@ -1,11 +1,16 @@
 // Dataset groups: creation, and time steps appended to them with their extremes and activity flags. A step
 // that does not fit the group is refused before anything of it is stored.
 
+#include <sys/resource.h>
+
 #include <algorithm>
 #include <array>
 #include <climits>
 #include <cmath>
+#include <filesystem>
+#include <functional>
 #include <limits>
+#include <numeric>
 #include <optional>
 
 #include "datafile/datasets.h"
@@ -155,6 +160,25 @@ zl_id store_in_series(zl_id dataset, const char* name, const open_dataset& serie
     return create_and_write(dataset, name, record, stored_type<T>(), native_type<T>(), &value, true);
 }
 
+// Whether the file can grow by a step. HDF5 cannot close a file in order that it failed to extend, and all
+// steps in it would be lost; so one that does not fit is not begun.
+bool has_room(zl_id dataset, const extents& row, std::size_t value_size) {
+    constexpr std::uintmax_t bookkeeping = 65536;
+    const std::uintmax_t needed =
+        std::accumulate(row.begin(), row.end(), std::uintmax_t(value_size), std::multiplies<>()) +
+        bookkeeping;
+    std::string name(std::max<ssize_t>(H5Fget_name(dataset, nullptr, 0), 0), '\0');
+    H5Fget_name(dataset, name.data(), name.size() + 1);
+    std::error_code no_such_file;  // it lives in memory only
+    const std::uintmax_t size = std::filesystem::file_size(name, no_such_file);
+    if (no_such_file) return true;
+    rlimit longest{RLIM_INFINITY, RLIM_INFINITY};
+    getrlimit(RLIMIT_FSIZE, &longest);
+    const std::filesystem::space_info disk = std::filesystem::space(name, no_such_file);
+    return needed <= disk.available &&
+           (longest.rlim_cur == RLIM_INFINITY || size + needed <= longest.rlim_cur);
+}
+
 // Adds a time step, with its values or with room for them. A step that does not fit is refused before
 // anything of it is stored, and its time, by which steps are counted, comes last: what failed half-way does
 // not count.
@@ -176,6 +200,10 @@ zl_id add_timestep(zl_id dataset, double time, const extents& row, const T* valu
         return zl_wrong_object;
     }
     if (minima.id.is_open() != maxima.id.is_open()) return zl_inconsistent_sizes;
+    if (!has_room(dataset, row, sizeof(T))) {
+        zlpAddErrorMessage("No room on the disk for one more time step");
+        return zl_failed;
+    }
 
     dataset_block block{extents(step.size(), 0), step};
     const hsize_t position = block.start[0] = times.id.is_open() ? times.size[0] : 0;
