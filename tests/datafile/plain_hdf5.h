@@ -33,7 +33,9 @@ inline std::string plain_type(hid_t type) {
     const std::pair<hid_t, const char*> names[] = {{H5T_STD_I32LE, "int"},
                                                    {H5T_STD_U32LE, "uint"},
                                                    {H5T_IEEE_F32LE, "float"},
-                                                   {H5T_IEEE_F64LE, "double"}};
+                                                   {H5T_IEEE_F64LE, "double"},
+                                                   {H5T_IEEE_F64BE, "big-endian double"},
+                                                   {H5T_STD_U8LE, "byte"}};
     for (const auto& [known, name] : names) {
         if (H5Tequal(type, known) > 0) return name;
     }
@@ -78,6 +80,24 @@ inline std::string plain_attribute(hid_t object, const std::string& name) {
     const std::string text = plain_shape(H5Aget_type(attribute), H5Aget_space(attribute));
     H5Aclose(attribute);
     return text;
+}
+
+// A text, or a number as a stream prints it.
+inline std::string plain_attribute_value(hid_t object, const std::string& name) {
+    const hid_t attribute = H5Aopen(object, name.c_str(), H5P_DEFAULT), type = H5Aget_type(attribute);
+    std::ostringstream text;
+    if (H5Tget_class(type) == H5T_STRING) {
+        std::vector<char> bytes(H5Tget_size(type) + 1);
+        H5Aread(attribute, type, bytes.data());
+        text << bytes.data();
+    } else {
+        double value = 0;
+        H5Aread(attribute, H5T_NATIVE_DOUBLE, &value);
+        text << value;
+    }
+    H5Tclose(type);
+    H5Aclose(attribute);
+    return text.str();
 }
 
 inline std::vector<double> plain_values(hid_t location, const std::string& name) {

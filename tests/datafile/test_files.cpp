@@ -1,12 +1,9 @@
-#include <gtest/gtest.h>
-#include <hdf5.h>
 #include <sys/file.h>
 
-#include <algorithm>
 #include <filesystem>
 
 #include "datafile/zelb.h"
-#include "support/temp_folder.h"
+#include "plain_hdf5.h"
 
 namespace kor {
 namespace {
@@ -17,25 +14,9 @@ struct data_files : testing::Test {
     zl_id status = 0;
 };
 
-// What a plain HDF5 program sees of a fixed-length text.
-std::string plain_text(hid_t type, const std::vector<char>& bytes) {
-    EXPECT_EQ(H5Tget_class(type), H5T_STRING);
-    EXPECT_EQ(H5Tget_strpad(type), H5T_STR_NULLTERM);
-    EXPECT_EQ(H5Tget_size(type), std::string(bytes.data()).size() + 1);
-    return bytes.data();
-}
-
-std::string plain_grouptype(hid_t file, const char* path) {
-    const hid_t group = H5Gopen2(file, path, H5P_DEFAULT),
-                attribute = H5Aopen(group, "Grouptype", H5P_DEFAULT);
-    const hid_t type = H5Aget_type(attribute);
-    std::vector<char> bytes(H5Tget_size(type));
-    H5Aread(attribute, type, bytes.data());
-    const std::string text = plain_text(type, bytes);
-    H5Tclose(type);
-    H5Aclose(attribute);
-    H5Gclose(group);
-    return text;
+std::string plain_grouptype(zl_id file, const char* path) {
+    const zl_handle<H5Gclose> group(H5Gopen2(file, path, H5P_DEFAULT));
+    return plain_attribute_value(group, "Grouptype");
 }
 
 TEST_F(data_files, new_file_is_stamped_as_other_tools_expect) {
@@ -46,27 +27,15 @@ TEST_F(data_files, new_file_is_stamped_as_other_tools_expect) {
     zelb_close_file(file, status);
 
     const hid_t plain = H5Fopen(name.c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
-    for (const char* stamp : {"File Type", "File Version"}) {
-        const hid_t dataset = H5Dopen2(plain, stamp, H5P_DEFAULT), type = H5Dget_type(dataset);
-        const hid_t space = H5Dget_space(dataset), list = H5Dget_create_plist(dataset);
-        hsize_t size = 0, maximum = 0;
-        EXPECT_EQ(H5Sget_simple_extent_dims(space, &size, &maximum), 1);
-        EXPECT_EQ(size, 1u);
-        EXPECT_EQ(maximum, 1u);
-        EXPECT_EQ(H5Pget_layout(list), H5D_CONTIGUOUS);
-        std::vector<char> bytes(H5Tget_size(type));
-        H5Dread(dataset, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, bytes.data());
-        if (H5Tget_class(type) == H5T_STRING) {
-            EXPECT_EQ(plain_text(type, bytes), "Zelb");
-        } else {
-            EXPECT_GT(H5Tequal(type, H5T_NATIVE_FLOAT), 0);
-            EXPECT_EQ(*reinterpret_cast<float*>(bytes.data()), 2.0f);
-        }
-        H5Pclose(list);
-        H5Sclose(space);
-        H5Tclose(type);
-        H5Dclose(dataset);
-    }
+    EXPECT_EQ(plain_dataset(plain, "File Type"), "text5 [1]");
+    EXPECT_EQ(plain_dataset(plain, "File Version"), "float [1]");
+    EXPECT_EQ(plain_values(plain, "File Version"), std::vector<double>{2});
+    char text[5] = "";
+    const hid_t dataset = H5Dopen2(plain, "File Type", H5P_DEFAULT), type = H5Dget_type(dataset);
+    H5Dread(dataset, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, text);
+    EXPECT_STREQ(text, "Zelb");
+    H5Tclose(type);
+    H5Dclose(dataset);
     H5Fclose(plain);
 }
 
@@ -77,12 +46,7 @@ TEST_F(data_files, unfit_files_give_their_status_and_stay_as_they_are) {
     const hid_t other = H5Fcreate(blank.c_str(), H5F_ACC_TRUNC, H5P_DEFAULT, H5P_DEFAULT);
     const hid_t type = H5Tcopy(H5T_C_S1);
     H5Tset_size(type, 6);
-    const hsize_t one = 1;
-    const hid_t space = H5Screate_simple(1, &one, nullptr);
-    const hid_t dataset = H5Dcreate2(other, "File Type", type, space, H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT);
-    H5Dwrite(dataset, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, "Zelb ");
-    H5Dclose(dataset);
-    H5Sclose(space);
+    write_plain(other, "File Type", type, {1}, "Zelb ");
     H5Tclose(type);
     H5Fclose(other);
 

@@ -4,9 +4,8 @@
 #include <limits>
 #include <numeric>
 
-#include "datafile/plain_hdf5.h"
 #include "datafile/zelb.h"
-#include "support/temp_folder.h"
+#include "plain_hdf5.h"
 
 namespace kor {
 namespace {
@@ -63,30 +62,35 @@ TEST_F(datasets, are_laid_out_as_other_tools_expect) {
     ASSERT_GE(status, 0);
 
     const std::pair<const char*, const char*> expected[] = {
-        {"Run/Depth/Times", "float64 [2] of [inf] chunks [10]"},
-        {"Run/Depth/Values", "float32 [2x3] of [infx3] chunks [1x3]"},
-        {"Run/Depth/Mins", "float32 [2] of [inf] chunks [10]"},
-        {"Run/Depth/Maxs", "float32 [2] of [inf] chunks [10]"},
-        {"Run/Current/Times", "float64 [1] of [inf] chunks [10] deflate 4"},
-        {"Run/Current/Values", "float32 [1x3x2] of [infx3x2] chunks [1x3x2] deflate 4"},
-        {"Run/Current/Maxs", "float32 [1] of [inf] chunks [10] deflate 4"},
+        {"Run/Depth/Times", "double [2] to [*] chunk [10]"},
+        {"Run/Depth/Values", "float [2 3] to [* 3] chunk [1 3]"},
+        {"Run/Depth/Mins", "float [2] to [*] chunk [10]"},
+        {"Run/Depth/Maxs", "float [2] to [*] chunk [10]"},
+        {"Run/Current/Times", "double [1] to [*] chunk [10] deflate 4"},
+        {"Run/Current/Values", "float [1 3 2] to [* 3 2] chunk [1 3 2] deflate 4"},
+        {"Run/Current/Maxs", "float [1] to [*] chunk [10] deflate 4"},
     };
-    for (const auto& [path, layout] : expected)
-        EXPECT_EQ(plain::describe_dataset(file, path), layout) << path;
-    EXPECT_EQ(plain::describe_attribute(depth, "Grouptype"), "string15 [1] of [1] = DATASET SCALAR");
-    EXPECT_EQ(plain::describe_attribute(current, "Grouptype"), "string15 [1] of [1] = DATASET VECTOR");
-    EXPECT_EQ(plain::describe_attribute(depth, "TimeUnits"), "string6 [1] of [1] = Hours");
-    EXPECT_EQ(plain::describe_attribute(depth, "DatasetUnits"), "string2 [1] of [1] = m");
-    EXPECT_EQ(plain::describe_attribute(current, "DatasetCompression"), "int32 [1] of [1] = 4");
-    EXPECT_EQ(plain::describe_attribute(depth, "Data Type"), "int32 [1] of [1] = 0");
+    for (const auto& [path, layout] : expected) EXPECT_EQ(plain_dataset(file, path), layout) << path;
+    EXPECT_EQ(plain_attribute(depth, "Grouptype"), "text15 [1]");
+    EXPECT_EQ(plain_attribute_value(depth, "Grouptype"), "DATASET SCALAR");
+    EXPECT_EQ(plain_attribute(current, "Grouptype"), "text15 [1]");
+    EXPECT_EQ(plain_attribute_value(current, "Grouptype"), "DATASET VECTOR");
+    EXPECT_EQ(plain_attribute(depth, "TimeUnits"), "text6 [1]");
+    EXPECT_EQ(plain_attribute_value(depth, "TimeUnits"), "Hours");
+    EXPECT_EQ(plain_attribute(depth, "DatasetUnits"), "text2 [1]");
+    EXPECT_EQ(plain_attribute_value(depth, "DatasetUnits"), "m");
+    EXPECT_EQ(plain_attribute(current, "DatasetCompression"), "int [1]");
+    EXPECT_EQ(plain_attribute_value(current, "DatasetCompression"), "4");
+    EXPECT_EQ(plain_attribute(depth, "Data Type"), "int [1]");
+    EXPECT_EQ(plain_attribute_value(depth, "Data Type"), "0");
 
-    EXPECT_EQ(plain::read_all(depth, "Times"), (values{1, 2}));
-    EXPECT_EQ(plain::read_all(depth, "Values"), (values{11, 12, 13, 21, 22, 23}));
-    EXPECT_EQ(plain::read_all(depth, "Mins"), (values{11, 21}));
-    EXPECT_EQ(plain::read_all(depth, "Maxs"), (values{13, 23}));
-    EXPECT_EQ(plain::read_all(current, "Values"), (values{3, 4, 0, -1, 6, 8}));
-    EXPECT_EQ(plain::read_all(current, "Mins"), (values{1}));
-    EXPECT_EQ(plain::read_all(current, "Maxs"), (values{10}));
+    EXPECT_EQ(plain_values(depth, "Times"), (values{1, 2}));
+    EXPECT_EQ(plain_values(depth, "Values"), (values{11, 12, 13, 21, 22, 23}));
+    EXPECT_EQ(plain_values(depth, "Mins"), (values{11, 21}));
+    EXPECT_EQ(plain_values(depth, "Maxs"), (values{13, 23}));
+    EXPECT_EQ(plain_values(current, "Values"), (values{3, 4, 0, -1, 6, 8}));
+    EXPECT_EQ(plain_values(current, "Mins"), (values{1}));
+    EXPECT_EQ(plain_values(current, "Maxs"), (values{10}));
 }
 
 TEST_F(datasets, doubles_follow_the_byte_order_chosen) {
@@ -98,8 +102,9 @@ TEST_F(datasets, doubles_follow_the_byte_order_chosen) {
     const values step{1.0 / 3.0, 2.0 / 3.0};
     EXPECT_GE(zlWriteScalarTimestepDouble(wide, 0.25, 2, step.data()), 0);
     zlInitialize();
-    EXPECT_EQ(plain::describe_dataset(wide, "Values"), "float64 big-endian [1x2] of [infx2] chunks [1x2]");
-    EXPECT_EQ(plain::describe_attribute(wide, "Data Type"), "int32 [1] of [1] = 1");
+    EXPECT_EQ(plain_dataset(wide, "Values"), "big-endian double [1 2] to [* 2] chunk [1 2]");
+    EXPECT_EQ(plain_attribute(wide, "Data Type"), "int [1]");
+    EXPECT_EQ(plain_attribute_value(wide, "Data Type"), "1");
     values back(2);
     EXPECT_GE(zlReadScalarValuesTimestepDouble(wide, 1, 2, back.data()), 0);
     EXPECT_EQ(back, step);
@@ -112,7 +117,7 @@ TEST_F(datasets, a_group_already_at_the_path_is_replaced) {
         for (int round = 0; round < 2; ++round) {
             zelb_create_scalar_dataset(file, path, "m", "Hours", -1, dataset, status);
             ASSERT_GT(status, 0) << path;
-            EXPECT_EQ(plain::describe_dataset(dataset, "Times"), "none");
+            EXPECT_EQ(plain_dataset(dataset, "Times"), "missing");
             const float value = 1;
             zelb_write_scalar_timestep(dataset, 1.0, 1, &value, status);
         }
@@ -135,11 +140,12 @@ TEST_F(datasets, steps_can_be_cut_back_and_go_on_from_there) {
     EXPECT_EQ(read_times(depth), (values{1, 2}));
     write_step(7);
     EXPECT_EQ(read_times(depth), (values{1, 2, 7}));
-    EXPECT_EQ(plain::describe_attribute(depth, "NumTimes"), "int32 [1] of [1] = 3");
+    EXPECT_EQ(plain_attribute(depth, "NumTimes"), "int [1]");
+    EXPECT_EQ(plain_attribute_value(depth, "NumTimes"), "3");
     EXPECT_EQ(read_step(depth, 3), (std::vector<float>{71, 72, 73}));
-    EXPECT_EQ(plain::read_all(depth, "Times"), (values{1, 2, 7, 4, 5}))
+    EXPECT_EQ(plain_values(depth, "Times"), (values{1, 2, 7, 4, 5}))
         << "what lay behind stays until overwritten";
-    EXPECT_EQ(plain::read_all(depth, "Maxs"), (values{13, 23, 73, 43, 53}));
+    EXPECT_EQ(plain_values(depth, "Maxs"), (values{13, 23, 73, 43, 53}));
     for (int t = 8; t <= 10; ++t) write_step(t);
     EXPECT_EQ(read_times(depth), (values{1, 2, 7, 8, 9, 10}));
     EXPECT_EQ(read_step(depth, 6), (std::vector<float>{101, 102, 103}));
@@ -166,9 +172,10 @@ TEST_F(datasets, a_refused_step_leaves_nothing_behind) {
     EXPECT_EQ(status, zl_wrong_object);
     H5Ldelete(depth, "Maxs", H5P_DEFAULT);
     EXPECT_EQ(write_step(2), zl_inconsistent_sizes);
-    EXPECT_EQ(plain::describe_attribute(depth, "NumTimes"), "int32 [1] of [1] = 1");
-    EXPECT_EQ(plain::read_all(depth, "Times"), (values{1}));
-    EXPECT_EQ(plain::read_all(depth, "Values"), (values{11, 12, 13}));
+    EXPECT_EQ(plain_attribute(depth, "NumTimes"), "int [1]");
+    EXPECT_EQ(plain_attribute_value(depth, "NumTimes"), "1");
+    EXPECT_EQ(plain_values(depth, "Times"), (values{1}));
+    EXPECT_EQ(plain_values(depth, "Values"), (values{11, 12, 13}));
 }
 
 TEST_F(datasets, extremes_leave_out_null_values) {
@@ -179,20 +186,20 @@ TEST_F(datasets, extremes_leave_out_null_values) {
     step[37] = nan;
     step[39] = -2;
     zelb_write_scalar_timestep(depth, 1, 40, step, status);
-    EXPECT_EQ(plain::read_all(depth, "Mins"), (values{null})) << "without a null value all count";
+    EXPECT_EQ(plain_values(depth, "Mins"), (values{null})) << "without a null value all count";
 
     set_null_value(depth, null);
     zelb_write_scalar_timestep(depth, 2, 40, step, status);
     std::fill(step.begin(), step.end(), null);
     zelb_write_scalar_timestep(depth, 3, 40, step, status);
-    EXPECT_EQ(plain::read_all(depth, "Mins"), (values{null, -2, null}));
-    EXPECT_EQ(plain::read_all(depth, "Maxs"), (values{7, 7, null}));
+    EXPECT_EQ(plain_values(depth, "Mins"), (values{null, -2, null}));
+    EXPECT_EQ(plain_values(depth, "Maxs"), (values{7, 7, null}));
 
     set_null_value(current, null);
     const std::vector<float> uvw{2, 3, 6, null, 3, 4};
     zelb_write_vector_timestep(current, 1, 2, 3, uvw, status);
-    EXPECT_EQ(plain::read_all(current, "Mins"), (values{5}));
-    EXPECT_EQ(plain::read_all(current, "Maxs"), (values{7}));
+    EXPECT_EQ(plain_values(current, "Mins"), (values{5}));
+    EXPECT_EQ(plain_values(current, "Maxs"), (values{7}));
 }
 
 TEST_F(datasets, steps_can_be_written_and_read_in_portions) {
@@ -211,15 +218,15 @@ TEST_F(datasets, steps_can_be_written_and_read_in_portions) {
         ASSERT_GE(status, 0);
     }
     EXPECT_EQ(read_step(depth, 2, 5), (std::vector<float>{1, 2, 3, 4, 5}));
-    EXPECT_EQ(plain::read_all(current, "Values"), (values{0, 0, 3, 4, 0, 0, 3, 4}));
+    EXPECT_EQ(plain_values(current, "Values"), (values{0, 0, 3, 4, 0, 0, 3, 4}));
 
     const std::vector<int> indices{5, 2};
     const std::vector<float> changed{-8, 9};
     zelb_write_scalar_values_at_indices(depth, 2, 2, indices, changed, status);
     ASSERT_GE(status, 0);
-    EXPECT_EQ(plain::read_all(depth, "Values"), (values{1, 2, 3, 4, 5, 1, 9, 3, 4, -8}));
-    EXPECT_EQ(plain::read_all(depth, "Mins"), (values{0, -8}));
-    EXPECT_EQ(plain::read_all(depth, "Maxs"), (values{0, 9}));
+    EXPECT_EQ(plain_values(depth, "Values"), (values{1, 2, 3, 4, 5, 1, 9, 3, 4, -8}));
+    EXPECT_EQ(plain_values(depth, "Mins"), (values{0, -8}));
+    EXPECT_EQ(plain_values(depth, "Maxs"), (values{0, 9}));
 
     std::vector<float> found(4);
     zelb_read_scalar_values_at_indices(depth, 2, indices, 1, 2, found, status);
@@ -241,8 +248,9 @@ TEST_F(datasets, columns_can_be_added_to_an_extendable_dataset) {
     EXPECT_EQ(status, 1);
     const std::vector<float> one_step(60, 1.0f);
     zelb_write_scalar_timestep(stations, 0, 60, one_step, status);
-    EXPECT_EQ(plain::describe_dataset(stations, "Values"), "float32 [1x60] of [infxinf] chunks [1x50]");
-    EXPECT_EQ(plain::describe_attribute(stations, "DatasetExtendFillValue"), "float32 [1] of [1] = -7");
+    EXPECT_EQ(plain_dataset(stations, "Values"), "float [1 60] to [* *] chunk [1 50]");
+    EXPECT_EQ(plain_attribute(stations, "DatasetExtendFillValue"), "float [1]");
+    EXPECT_EQ(plain_attribute_value(stations, "DatasetExtendFillValue"), "-7");
     zelb_extend_scalar_dataset(stations, 62, status);
     EXPECT_GE(status, 0);
     EXPECT_EQ(read_step(stations, 1, 62)[61], -7.0f);
@@ -268,8 +276,8 @@ TEST_F(datasets, activity_flags_follow_the_steps) {
         zelb_write_activity_timestep(depth, 3, active, status);
         ASSERT_GE(status, 0);
     }
-    EXPECT_EQ(plain::describe_dataset(depth, "Active"), "uint8 [2x3] of [infx3] chunks [1x3]");
-    EXPECT_EQ(plain::read_all(depth, "Active"), (values{1, 0, 1, 1, 0, 3}));
+    EXPECT_EQ(plain_dataset(depth, "Active"), "byte [2 3] to [* 3] chunk [1 3]");
+    EXPECT_EQ(plain_values(depth, "Active"), (values{1, 0, 1, 1, 0, 3}));
     std::vector<unsigned char> flags(2);
     zelb_read_active_values_at_index(depth, 3, 1, 2, flags, status);
     EXPECT_EQ(flags, (std::vector<unsigned char>{1, 3}));
@@ -316,10 +324,10 @@ TEST_F(datasets, sparse_steps_fill_only_the_positions_that_they_name) {
     std::vector<float> pairs;
     for (const float v : stored) pairs.insert(pairs.end(), {v, -v});
     for (const zl_id dataset : {zl_id(depth), zl_id(current)}) {
-        plain::write_all(dataset, "Indices", H5T_STD_I32LE, {2, 5}, indices, H5T_NATIVE_INT);
+        write_plain(dataset, "Indices", H5T_STD_I32LE, {2, 5}, indices.data());
     }
-    plain::write_all(depth, "Values", H5T_IEEE_F64LE, {2, 5}, stored, H5T_NATIVE_FLOAT);
-    plain::write_all(current, "Values", H5T_IEEE_F32LE, {2, 5, 2}, pairs, H5T_NATIVE_FLOAT);
+    write_plain(depth, "Values", H5T_IEEE_F32LE, {2, 5}, stored.data());
+    write_plain(current, "Values", H5T_IEEE_F32LE, {2, 5, 2}, pairs.data());
 
     for (const int piece : {2, 5, 2000000}) {
         zlSetReadPieceSize(piece);

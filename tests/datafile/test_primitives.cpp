@@ -2,9 +2,9 @@
 
 #include "datafile/dataset_primitives.h"
 #include "datafile/object_primitives.h"
-#include "datafile/plain_hdf5.h"
 #include "datafile/timestep_engine.h"
 #include "datafile/zelb.h"
+#include "plain_hdf5.h"
 
 namespace kor {
 namespace {
@@ -31,15 +31,15 @@ TEST_F(primitives, portions_grow_a_dataset_as_far_as_it_may) {
     create("fixed", {4}, {4});
     const values v{7, 8, 9};
     EXPECT_GE(zlpWriteDset1DDoublePortion(file, "open", 3, 3, v.data()), 0);
-    EXPECT_EQ(plain::read_all(file, "open"), (values{1, 2, 3, 7, 8, 9}));
+    EXPECT_EQ(plain_values(file, "open"), (values{1, 2, 3, 7, 8, 9}));
     EXPECT_EQ(zlpWriteDset1DDoublePortion(file, "fixed", 3, 3, v.data()), zl_wrong_object);
     EXPECT_EQ(zlpWriteDset1DDoublePortion(file, "fixed", hsize_t(-1), 3, v.data()), zl_wrong_object);
     EXPECT_GE(zlpWriteDset1DDoublePortion(file, "fixed", 1, 3, v.data()), 0);
-    EXPECT_EQ(plain::read_all(file, "fixed"), (values{1, 7, 8, 9}));
+    EXPECT_EQ(plain_values(file, "fixed"), (values{1, 7, 8, 9}));
 
     create("block", {1, 2, 2}, {H5S_UNLIMITED, H5S_UNLIMITED, H5S_UNLIMITED});
     EXPECT_GE(zlpWriteDset3DPortion(file, "block", H5T_NATIVE_DOUBLE, {{1, 2, 0}, {1, 1, 2}}, v.data()), 0);
-    EXPECT_EQ(plain::read_all(file, "block"), (values{1, 2, 3, 4, 0, 0, 0, 0, 0, 0, 7, 8}));
+    EXPECT_EQ(plain_values(file, "block"), (values{1, 2, 3, 4, 0, 0, 0, 0, 0, 0, 7, 8}));
     EXPECT_EQ(zlpWriteDset3DPortion(file, "block", H5T_NATIVE_DOUBLE, {{0, 0, 1}, {1, 1, 2}}, v.data()),
               zl_wrong_object)
         << "the third dimension does not grow";
@@ -51,13 +51,13 @@ TEST_F(primitives, appends_need_the_shape_and_class_stored) {
     create("table", {2, 2}, {H5S_UNLIMITED, H5S_UNLIMITED});
     const values v{7, 8, 9};
     EXPECT_GE(zlpAppendDset1DDouble(file, "line", 2, v.data()), 0);
-    EXPECT_EQ(plain::read_all(file, "line"), (values{1, 2, 7, 8}));
+    EXPECT_EQ(plain_values(file, "line"), (values{1, 2, 7, 8}));
     EXPECT_EQ(zlpAppendDset1DDouble(file, "line", 1, v.data()), zl_wrong_object) << "maximum reached";
     EXPECT_EQ(zlpAppendDset1DDouble(file, "whole", 1, v.data()), zl_wrong_object);
     EXPECT_EQ(zlpAppendDset2DDoubleRows(file, "table", 1, 3, v.data()), zl_wrong_object);
     EXPECT_GE(zlpAppendDset2DDoubleRows(file, "table", 1, 2, v.data()), 0);
     EXPECT_GE(zlpAppendDset2DDoubleColumns(file, "table", 1, 3, v.data()), 0);
-    EXPECT_EQ(plain::read_all(file, "table"), (values{1, 2, 7, 3, 4, 8, 7, 8, 9}));
+    EXPECT_EQ(plain_values(file, "table"), (values{1, 2, 7, 3, 4, 8, 7, 8, 9}));
 }
 
 TEST_F(primitives, reads_give_the_code_of_what_does_not_fit) {
@@ -89,7 +89,7 @@ TEST_F(primitives, reads_give_the_code_of_what_does_not_fit) {
     EXPECT_EQ(std::vector<float>(f.begin(), f.begin() + 5), (std::vector<float>{2, 3, 5, 6, 7}));
     f = {-1, -2, -3, -4, -5};
     EXPECT_GE(zltDset2DFloatPortions(file, true, "table", {{{0, 1}, {2, 2}}, {{1, 0}, {1, 2}}}, f.data()), 0);
-    EXPECT_EQ(plain::read_all(file, "table"), (values{1, -1, -2, 4, -3, -4, -5, 8, 9, 10, 11, 12}));
+    EXPECT_EQ(plain_values(file, "table"), (values{1, -1, -2, 4, -3, -4, -5, 8, 9, 10, 11, 12}));
 }
 
 TEST_F(primitives, creation_record_sets_the_filters_that_make_sense) {
@@ -97,9 +97,9 @@ TEST_F(primitives, creation_record_sets_the_filters_that_make_sense) {
         int compression;
         bool shuffle, chunked;
         const char* layout;
-    } cases[] = {{-1, false, false, "float64 [4] of [4]"},
-                 {-1, true, true, "float64 [4] of [9] chunks [3]"},
-                 {6, true, true, "float64 [4] of [9] chunks [3] filter 2 deflate 6"}};
+    } cases[] = {{-1, false, false, "double [4]"},
+                 {-1, true, true, "double [4] to [9] chunk [3]"},
+                 {6, true, true, "double [4] to [9] chunk [3] other filter deflate 6"}};
     const values v{1, 2, 3, 4};
     zlpDsetCreation record;
     for (const auto& c : cases) {
@@ -108,15 +108,15 @@ TEST_F(primitives, creation_record_sets_the_filters_that_make_sense) {
         EXPECT_EQ(zlpSetDsetCreationDim(record, 1, 1, 1, 1), zl_wrong_selection);
         EXPECT_EQ(zlpSetDsetCreationDim(record, 0, 4, c.chunked ? 9 : 4, 3), 1);
         EXPECT_GE(zlpWriteDsetDouble(file, c.layout, record, v.data()), 0);
-        EXPECT_EQ(plain::describe_dataset(file, c.layout), c.layout);
+        EXPECT_EQ(plain_dataset(file, c.layout), c.layout);
     }
 }
 
 TEST_F(primitives, texts_are_of_fixed_length) {
     EXPECT_GE(zlpWriteStringDset(file, "one", "text"), 0);
     EXPECT_GE(zlpWriteStringArrayDset(file, "many", 3, {"a", "four", ""}), 0);
-    EXPECT_EQ(plain::describe_dataset(file, "one"), "string5 [1] of [1]");
-    EXPECT_EQ(plain::describe_dataset(file, "many"), "string4 [3] of [3] chunks [3] deflate 9");
+    EXPECT_EQ(plain_dataset(file, "one"), "text5 [1]");
+    EXPECT_EQ(plain_dataset(file, "many"), "text4 [3] chunk [3] deflate 9");
     std::string text;
     EXPECT_GE(zlpReadStringDset(file, "one", text), 0);
     EXPECT_EQ(text, "text");
@@ -140,7 +140,8 @@ TEST_F(primitives, only_int_attributes_are_written_again) {
     float real = 1;
     EXPECT_GE(zlpWriteIntAttribute(file, "number", 1, &number), 0);
     EXPECT_GE(zlpWriteIntAttribute(file, "number", 1, &++number), 0);
-    EXPECT_EQ(plain::describe_attribute(file, "number"), "int32 [1] of [1] = 2");
+    EXPECT_EQ(plain_attribute(file, "number"), "int [1]");
+    EXPECT_EQ(plain_attribute_value(file, "number"), "2");
     EXPECT_GE(zlpWriteFloatAttribute(file, "real", 1, &real), 0);
     EXPECT_LT(zlpWriteFloatAttribute(file, "real", 1, &real), 0);
     EXPECT_EQ(zlpReadFloatAttribute(file, "number", 1, &real), zl_wrong_class);
@@ -152,7 +153,8 @@ TEST_F(primitives, sparse_values_go_to_the_positions_named) {
     values v(4, 0);
     EXPECT_GE(zlpReadDsetDoubleSparse(file, "dense", {4}, v.data()), 0);
     EXPECT_EQ(v, (values{1, 2, 3, 4}));
-    plain::write_all(file, "Indices", H5T_STD_I32LE, {4}, std::vector<int>{4, -1, 1, 99}, H5T_NATIVE_INT);
+    const int indices[] = {4, -1, 1, 99};
+    write_plain(file, "Indices", H5T_STD_I32LE, {4}, indices);
     v.assign(4, 0);
     EXPECT_GE(zlpReadDsetDoubleSparse(file, "dense", {4}, v.data()), 0);
     EXPECT_EQ(v, (values{3, 0, 0, 1}));
