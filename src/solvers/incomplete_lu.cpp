@@ -1,0 +1,305 @@
+#include "solvers/incomplete_lu.h"
+
+#include <omp.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <vector>
+
+#include "base/array.h"
+#include "grid/grid_def.h"
+#include "solvers/compressed_rows.h"
+#include "solvers/row_schedule.h"
+#include "solvers/solver_def.h"
+
+namespace kor {
+
+namespace {
+
+// Rows of factors one after another. The storage grows with them, and what it holds stays in place, so that
+// other threads can read earlier rows meanwhile.
+class entry_store {
+  public:
+    void clear() {
+        for (auto& block : blocks_) block.clear();
+        current_ = 0;
+    }
+    factor_entry* add(std::span<const factor_entry> row) {
+        while (current_ < blocks_.size() &&
+               blocks_[current_].capacity() - blocks_[current_].size() < row.size())
+            ++current_;
+        if (current_ == blocks_.size()) blocks_.emplace_back().reserve(std::max(block_size, row.size()));
+        auto& block = blocks_[current_];
+        block.insert(block.end(), row.begin(), row.end());
+        return block.data() + block.size() - row.size();
+    }
+
+  private:
+    static constexpr std::size_t block_size = 1 << 16;
+    std::vector<std::vector<factor_entry>> blocks_;
+    std::size_t current_ = 0;
+};
+
+struct factor_row {
+    factor_entry* entries;
+    int count;
+    float inverse_pivot;  // of U
+};
+
+struct ilu_factors {
+    array1<factor_row> lower, upper;  // L without its diagonal of ones, U without its diagonal
+    row_schedule::links lower_links, upper_links;
+    bool pivoted = false;
+    array1<int> column_at;  // (position): with pivoting, the column that has been moved there
+    array1<int> position;   // (column): and the reverse
+};
+ilu_factors factors;
+
+struct ilu_rule {
+    float droptol, permtol;
+    int lfil;
+    bool fill;  // whether entries may arise where the matrix has none
+};
+
+// What one thread needs to factorise rows.
+struct row_workspace {
+    entry_store lower_store, upper_store;
+    std::vector<factor_entry> row;  // entries of the current row: the diagonal, then the others as they come
+    std::vector<int> pending;       // its columns left of the diagonal that are still to be eliminated
+    std::vector<factor_entry> lower;  // multipliers
+    std::vector<int> place;           // (column): 1 + index in row, 0 where the row has no entry
+
+    void start(int n) {
+        lower_store.clear();
+        upper_store.clear();
+        if (place.size() != std::size_t(n) + 1) place.assign(std::size_t(n) + 1, 0);
+    }
+    void make_room(std::size_t size) {
+        if (row.size() >= size) return;
+        row.resize(2 * size);
+        pending.resize(2 * size);
+        lower.resize(2 * size);
+    }
+};
+std::vector<row_workspace> workspaces;  // by thread
+
+// Puts the entry nearest to the diagonal last: the row before delivers its result last, so a solve can take
+// up all other entries before it has to wait for that.
+void nearest_last(std::span<factor_entry> entries, int row) {
+    if (entries.empty()) return;
+    std::size_t nearest = 0;
+    for (std::size_t k = 1; k < entries.size(); ++k)
+        nearest = std::abs(entries[k].column - row) < std::abs(entries[nearest].column - row) ? k : nearest;
+    std::swap(entries[nearest], entries.back());
+}
+
+// Factorises row i, whose dependencies wait_for_row(j) makes sure of. Columns are those of the matrix as
+// pivoted so far. Returns whether the row calls for pivoting but Pivoting is off.
+template <bool Pivoting, class Wait>
+bool factorise_row(const ilu_rule& rule, int i, row_workspace& work, const Wait& wait_for_row) {
+    const auto& ia = matrix.ia;
+    const auto& ja = matrix.ja;
+    const auto& a_csr = matrix.a_csr;
+    const auto position = [](int column) { return Pivoting ? factors.position(column) : column; };
+
+    work.make_room(std::size_t(ia(i + 1) - ia(i)) + 1);
+    int count = 1, pending = 0, multipliers = 0;
+    const auto add = [&](int column, float value) {
+        work.row[count++] = {column, value};
+        work.place[column] = count;
+        if (column < i) work.pending[pending++] = column;
+    };
+    work.row[0] = {i, 0.0f};
+    work.place[i] = 1;
+    float row_norm = 0.0f;
+    for (int q = ia(i); q < ia(i + 1); ++q) {
+        const int column = position(ja(q));
+        row_norm += std::fabs(a_csr(q));
+        if (column == i)
+            work.row[0].value = a_csr(q);
+        else
+            add(column, a_csr(q));
+    }
+    row_norm /= float(ia(i + 1) - ia(i));
+
+    for (int next = 0; next < pending; ++next) {
+        int smallest = next, column = work.pending[next];
+        for (int k = next + 1; k < pending; ++k) {
+            const bool smaller = work.pending[k] < column;
+            smallest = smaller ? k : smallest;
+            column = smaller ? work.pending[k] : column;
+        }
+        work.pending[smallest] = work.pending[next];
+        const float value = work.row[work.place[column] - 1].value;
+        work.place[column] = 0;
+
+        wait_for_row(column);
+        const factor_row& pivot_row = factors.upper(column);
+        const float multiplier = value * pivot_row.inverse_pivot;
+        if (std::fabs(multiplier) <= rule.droptol) continue;
+        work.make_room(std::size_t(count + pivot_row.count));
+        work.lower[multipliers++] = {column, multiplier};
+        for (const factor_entry& entry : std::span(pivot_row.entries, pivot_row.count)) {
+            const int target = position(entry.column), place = work.place[target];
+            if (place > 0)
+                work.row[place - 1].value -= multiplier * entry.value;
+            else if (rule.fill)
+                add(target, -multiplier * entry.value);
+        }
+    }
+
+    // L
+    const int kept_lower = std::min(multipliers, rule.lfil);
+    ilu_qsplit({work.lower.data(), std::size_t(multipliers)}, kept_lower);
+    const std::span<factor_entry> lower(work.lower.data(), kept_lower);
+
+    // U: what exceeds the drop tolerance, closed up behind the diagonal
+    work.place[i] = 0;
+    int kept = 1;
+    for (int k = 1; k < count; ++k) {
+        const factor_entry entry = work.row[k];
+        if (entry.column < i) continue;
+        work.place[entry.column] = 0;
+        if (std::fabs(entry.value) > rule.droptol * row_norm) work.row[kept++] = entry;
+    }
+    const int kept_upper = std::min(kept, rule.lfil) - 1;
+    ilu_qsplit({work.row.data() + 1, std::size_t(kept - 1)}, kept_upper + 1);
+    const std::span<factor_entry> upper(work.row.data() + 1, kept_upper);
+
+    float& diagonal = work.row[0].value;
+    const float first_diagonal = std::fabs(diagonal);
+    factor_entry* pivot = nullptr;
+    for (factor_entry& entry : upper) {
+        const float magnitude = std::fabs(entry.value);
+        if (magnitude > (pivot ? std::fabs(pivot->value) : first_diagonal) &&
+            rule.permtol * magnitude > first_diagonal)
+            pivot = &entry;
+    }
+    if constexpr (Pivoting) {
+        if (pivot) {
+            std::swap(diagonal, pivot->value);
+            const int from = pivot->column;
+            std::swap(factors.column_at(i), factors.column_at(from));
+            factors.position(factors.column_at(i)) = i;
+            factors.position(factors.column_at(from)) = from;
+        }
+        // Later rows may move these columns again, so the factors hold the matrix's own numbers until the
+        // end.
+        for (factor_entry& entry : lower) entry.column = factors.column_at(entry.column);
+        for (factor_entry& entry : upper) entry.column = factors.column_at(entry.column);
+    } else {
+        nearest_last(lower, i);
+        nearest_last(upper, i);
+    }
+    if (diagonal == 0.0f) diagonal = (1e-4f + rule.droptol) * row_norm;
+    factors.lower(i) = {work.lower_store.add(lower), kept_lower, 1.0f};
+    factors.upper(i) = {work.upper_store.add(upper), kept_upper, 1.0f / diagonal};
+    return !Pivoting && pivot;
+}
+
+void factorise_with_pivoting(int n, const ilu_rule& rule) {
+    factors.column_at.alloc(n);
+    std::iota(factors.column_at.begin(), factors.column_at.end(), 1);
+    factors.position = factors.column_at;
+    row_workspace& work = workspaces.front();
+    work.start(n);
+    for (int i = 1; i <= n; ++i) factorise_row<true>(rule, i, work, [](int) {});
+    for (auto* rows : {&factors.lower, &factors.upper})
+        for (const factor_row& row : *rows)
+            for (factor_entry& entry : std::span(row.entries, row.count))
+                entry.column = factors.position(entry.column);
+}
+
+void factorise(int n, const ilu_rule& rule) {
+    if (factors.lower.extent() != n) {
+        factors.lower.alloc(n);
+        factors.upper.alloc(n);
+    }
+    factors.lower_links.resize(cell_schedule.parts());
+    factors.upper_links.resize(cell_schedule.parts());
+    workspaces.resize(std::max(workspaces.size(), std::size_t(omp_get_max_threads())));
+    for (row_workspace& work : workspaces) work.start(n);
+
+    // Without pivoting the rows can be shared between threads. Should a row call for it, start again with it.
+    std::atomic<bool> needs_pivoting = false;
+    cell_schedule.ascending([&](int part) {
+        row_workspace& work = workspaces[omp_get_thread_num()];
+        auto& lower_links = factors.lower_links[part];
+        auto& upper_links = factors.upper_links[part];
+        lower_links.clear();
+        upper_links.clear();
+        const auto wait_for_row = [part](int row) { cell_schedule.wait_for_row(row, part); };
+        const auto [first, last] = cell_schedule.part(part);
+        for (int i = first; i <= last; ++i) {
+            if (factorise_row<false>(rule, i, work, wait_for_row)) needs_pivoting = true;
+            for (const factor_entry& entry : std::span(factors.lower(i).entries, factors.lower(i).count))
+                cell_schedule.link(lower_links, part, entry.column);
+            for (const factor_entry& entry : std::span(factors.upper(i).entries, factors.upper(i).count))
+                cell_schedule.link(upper_links, part, entry.column);
+        }
+    });
+    factors.pivoted = needs_pivoting;
+    if (factors.pivoted) factorise_with_pivoting(n, rule);
+}
+
+// value minus the products of a row's entries with the solution so far
+inline float reduced(float value, const factor_row& row, const float* x) {
+    for (const factor_entry& entry : std::span(row.entries, row.count))
+        value -= entry.value * x[entry.column - 1];
+    return value;
+}
+
+}  // namespace
+
+void ilutp(int n) { factorise(n, {solver.ilu_droptol, solver.ilu_permtol, solver.ilu_lfil, true}); }
+
+void ilu0(int n) { factorise(n, {0.0f, 0.0f, std::numeric_limits<int>::max(), false}); }
+
+void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap) {
+    const int n = grid.ncells;
+    if (coef2csr(acoef, ap) || factors.lower.extent() != n) ilutp(n);
+}
+
+void ilu_solve(int n, const float* y, float* x) {
+    const auto& lower = factors.lower;
+    const auto& upper = factors.upper;
+    if (factors.pivoted) {
+        std::vector<float> unknown(n);
+        for (int i = 1; i <= n; ++i) unknown[i - 1] = reduced(y[i - 1], lower(i), unknown.data());
+        for (int i = n; i >= 1; --i)
+            unknown[i - 1] = reduced(unknown[i - 1], upper(i), unknown.data()) * upper(i).inverse_pivot;
+        for (int i = 1; i <= n; ++i) x[factors.column_at(i) - 1] = unknown[i - 1];
+        return;
+    }
+    cell_schedule.ascending(factors.lower_links, [&](int part) {
+        const auto [first, last] = cell_schedule.part(part);
+        for (int i = first; i <= last; ++i) x[i - 1] = reduced(y[i - 1], lower(i), x);
+    });
+    cell_schedule.descending(factors.upper_links, [&](int part) {
+        const auto [first, last] = cell_schedule.part(part);
+        for (int i = last; i >= first; --i)
+            x[i - 1] = reduced(x[i - 1], upper(i), x) * upper(i).inverse_pivot;
+    });
+}
+
+void ilu_qsplit(std::span<factor_entry> entries, int ncut) {
+    int first = 0, last = int(entries.size()) - 1;
+    const int cut = ncut - 1;
+    if (cut < first || cut > last) return;
+    for (int middle = -1; middle != cut;) {
+        middle = first;
+        const float key = std::fabs(entries[first].value);
+        for (int k = first + 1; k <= last; ++k)
+            if (std::fabs(entries[k].value) > key) std::swap(entries[++middle], entries[k]);
+        std::swap(entries[middle], entries[first]);
+        if (middle > cut)
+            last = middle - 1;
+        else
+            first = middle + 1;
+    }
+}
+
+}  // namespace kor

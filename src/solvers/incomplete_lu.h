@@ -1,0 +1,31 @@
+// Incomplete LU factorisation of the compressed-row matrix, the preconditioner of GMRES and BiCGSTAB.
+#pragma once
+
+#include <span>
+
+#include "base/array.h"
+
+namespace kor {
+
+struct factor_entry {
+    int column;
+    float value;
+};
+
+// Factorises rows 1..n. Of each row of L and U the ilu_lfil largest entries are kept (in U with the
+// diagonal), unless they are below the drop tolerance. A column takes the place of the diagonal where its
+// entry exceeds that by more than the pivoting tolerance allows, which never happens with a dominant
+// diagonal.
+void ilutp(int n);
+void ilu0(int n);  // the same without any entry that the matrix does not have, and without pivoting
+
+// Copies an equation's coefficients into the matrix and factorises it, unless the factors at hand are its
+// own.
+void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap);
+
+void ilu_solve(int n, const float* y, float* x);  // x = the inverse of LU, times y; x may be y
+
+// Moves the ncut entries of largest magnitude to the front, the smallest of them last.
+void ilu_qsplit(std::span<factor_entry> entries, int ncut);
+
+}  // namespace kor

@@ -1,0 +1,96 @@
+// Lets threads share a sweep over the cells in which every cell needs the results of cells before it, such as
+// an incomplete factorisation or a triangular solve. The result is that of the serial sweep.
+//
+// The numbering of a grid falls into runs: within a run each cell touches one shortly before it, as along a
+// row of a Cartesian grid, while the run before it lies beside it. A thread takes the next free run and
+// follows, at a distance, the threads on the runs before. For that the runs are cut into parts: a part waits
+// for those parts of other runs that it is linked to, and is marked when it is done. Runs are taken in order,
+// so that what a part waits for is always under way.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "base/array.h"
+
+namespace kor {
+
+class row_schedule {
+  public:
+    void build();  // for the cells of the grid and the number of threads in force
+
+    struct rows {
+        int first, last;
+    };
+    int parts() const { return int(part_first_.size()) - 1; }
+    rows part(int p) const { return {part_first_[p], part_first_[p + 1] - 1}; }
+
+    // By part: the parts that it has to wait for, the last one of each run.
+    using links = std::vector<std::vector<int>>;
+    // Notes that some row of the part needs the given row.
+    void link(std::vector<int>& part_links, int part, int row) const;
+    // Links to the cells across the faces, for sweeps that need nothing else.
+    const links& to_lower_cells() const { return to_lower_cells_; }
+    const links& to_upper_cells() const { return to_upper_cells_; }
+
+    // Calls body(part) for every part, from the first row on or from the last one back.
+    template <class Body>
+    void ascending(const links& needs, const Body& body) {
+        sweep(&needs, body, [](int k, int) { return k; });
+    }
+    template <class Body>
+    void descending(const links& needs, const Body& body) {
+        sweep(&needs, body, [](int k, int count) { return count - 1 - k; });
+    }
+    // Without links the body itself waits for every earlier row that it needs.
+    template <class Body>
+    void ascending(const Body& body) {
+        sweep(nullptr, body, [](int k, int) { return k; });
+    }
+    void wait_for_row(int row, int current_part) const {
+        const int part = part_of_(row);
+        if (part != current_part) wait_for(part);
+    }
+
+  private:
+    void cut_into_runs();
+    double estimated_gain(int threads) const;
+    void wait_for(int part) const {
+        if (done_[part].load(std::memory_order_acquire) != sweep_number_) wait_long_for(part);
+    }
+    void wait_long_for(int part) const;
+
+    // order(k, count) gives the k-th of count parts or runs, both from 0.
+    template <class Body, class Order>
+    void sweep(const links* needs, const Body& body, const Order& order) {
+        const int runs = int(run_first_.size()) - 1;
+        ++sweep_number_;
+        std::atomic<int> next_run = 0;
+#pragma omp parallel if (shared_)
+        for (int k; (k = next_run.fetch_add(1, std::memory_order_relaxed)) < runs;) {
+            const int run = order(k, runs);
+            const int first = run_first_[run], count = run_first_[run + 1] - first;
+            for (int m = 0; m < count; ++m) {
+                const int part = first + order(m, count);
+                if (needs)
+                    for (int needed : (*needs)[part]) wait_for(needed);
+                body(part);
+                done_[part].store(sweep_number_, std::memory_order_release);
+            }
+        }
+    }
+
+    std::vector<int> part_first_;  // first row of each part, and one past the last row
+    std::vector<int> run_first_;   // first part of each run, and one past the last part
+    std::vector<int> run_of_;      // by part
+    array1<int> part_of_;          // by row
+    links to_lower_cells_, to_upper_cells_;
+    bool shared_ = false;  // whether more than one thread gains anything
+
+    std::unique_ptr<std::atomic<unsigned>[]> done_;  // by part: the last sweep that finished it
+    unsigned sweep_number_ = 0;
+};
+extern row_schedule cell_schedule;
+
+}  // namespace kor
