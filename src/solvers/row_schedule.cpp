@@ -3,6 +3,7 @@
 #include <omp.h>
 
 #include <algorithm>
+#include <bit>
 #include <thread>
 
 #include "grid/grid_def.h"
@@ -25,7 +26,7 @@ void row_schedule::build() {
     }
     done_ = std::make_unique<std::atomic<unsigned>[]>(parts());
     sweep_number_ = 0;
-    shared_ = estimated_gain(omp_get_max_threads()) > 1.5;
+    ++build_;
 }
 
 void row_schedule::cut_into_runs() {
@@ -83,24 +84,14 @@ void row_schedule::link(std::vector<int>& part_links, int part, int row) const {
     part_links.push_back(needed);
 }
 
-// How many times faster the threads finish an ascending sweep than one of them alone, when a row takes one
-// unit of time. A factorisation brings links to cells a little further on in the runs before, so the next
-// part counts too.
-double row_schedule::estimated_gain(int threads) const {
-    constexpr double start = 1000.0, signal = 30.0;  // time to start the threads, and from one to another
-    std::vector<double> free_at(threads), done_at(parts());
-    for (std::size_t run = 0; run + 1 < run_first_.size(); ++run) {
-        double& time = *std::min_element(free_at.begin(), free_at.end());
-        for (int p = run_first_[run]; p < run_first_[run + 1]; ++p) {
-            for (int needed : to_lower_cells_[p]) {
-                const int next = std::min(needed + 1, run_first_[run_of_[needed] + 1] - 1);
-                time = std::max(time, done_at[next] + signal);
-            }
-            time += part(p).last - part(p).first + 1;
-            done_at[p] = time;
-        }
-    }
-    return grid.ncells / (start + *std::max_element(free_at.begin(), free_at.end()));
+bool row_schedule::choose_shared(pace& measured) const {
+    if (omp_get_max_threads() == 1) return false;
+    if (measured.build != build_) measured = {.build = build_};
+    const unsigned sweep = measured.sweeps++;
+    if (sweep < 2) return sweep == 1;
+    // The slower way gets another chance, first soon and then seldom.
+    const bool try_slower = std::has_single_bit(sweep) || sweep % 128 == 0;
+    return (measured.seconds[1] < measured.seconds[0]) != try_slower;
 }
 
 void row_schedule::wait_long_for(int part) const {

@@ -8,6 +8,8 @@
 // so that what a part waits for is always under way.
 #pragma once
 
+#include <omp.h>
+
 #include <atomic>
 #include <memory>
 #include <vector>
@@ -55,7 +57,15 @@ class row_schedule {
 
   private:
     void cut_into_runs();
-    double estimated_gain(int threads) const;
+
+    // The time that one kind of sweep takes, alone and shared.
+    struct pace {
+        unsigned build = 0;  // of the schedule that it was measured with
+        unsigned sweeps = 0;
+        double seconds[2] = {};
+    };
+    bool choose_shared(pace& measured) const;
+
     void wait_for(int part) const {
         if (done_[part].load(std::memory_order_acquire) != sweep_number_) wait_long_for(part);
     }
@@ -64,10 +74,13 @@ class row_schedule {
     // order(k, count) gives the k-th of count parts or runs, both from 0.
     template <class Body, class Order>
     void sweep(const links* needs, const Body& body, const Order& order) {
+        static pace measured;  // every kind of sweep has a body, and so a routine, of its own
+        const bool shared = choose_shared(measured);
+        const double start = omp_get_wtime();
         const int runs = int(run_first_.size()) - 1;
         ++sweep_number_;
         std::atomic<int> next_run = 0;
-#pragma omp parallel if (shared_)
+#pragma omp parallel if (shared)
         for (int k; (k = next_run.fetch_add(1, std::memory_order_relaxed)) < runs;) {
             const int run = order(k, runs);
             const int first = run_first_[run], count = run_first_[run + 1] - first;
@@ -79,6 +92,9 @@ class row_schedule {
                 done_[part].store(sweep_number_, std::memory_order_release);
             }
         }
+        double& seconds = measured.seconds[shared];
+        const double taken = omp_get_wtime() - start;
+        seconds = seconds == 0.0 ? taken : 0.7 * seconds + 0.3 * taken;
     }
 
     std::vector<int> part_first_;  // first row of each part, and one past the last row
@@ -86,7 +102,7 @@ class row_schedule {
     std::vector<int> run_of_;      // by part
     array1<int> part_of_;          // by row
     links to_lower_cells_, to_upper_cells_;
-    bool shared_ = false;  // whether more than one thread gains anything
+    unsigned build_ = 0;
 
     std::unique_ptr<std::atomic<unsigned>[]> done_;  // by part: the last sweep that finished it
     unsigned sweep_number_ = 0;
