@@ -1,4 +1,4 @@
-// What the open boundaries offer to the set-up.
+// What the boundaries, open and closed, offer to the set-up and the flow step.
 #pragma once
 
 #include <string>
@@ -12,6 +12,15 @@ void bound_default();
 bool bound_cards(text_stream& cards, const std::string& card);
 void bound_init();
 void bound_print();
+
+void find_walls();  // fills bnd.wall_bnd; the last step of bound_init
+
+// In every flow step
+void bound_eval();        // forcing of every boundary at the new time; the step begins with it
+void flux_bnd_distrib();  // velocities in the dummy cells behind flux boundaries, from their discharge
+void flux_bnd_update();   // flow.flux through the faces whose flux is given: flux and cross-shore boundaries
+void bound_uv();          // boundary terms of the momentum equations; splits flow.sp into spu and spv
+void bound_pp();          // boundary terms of the pressure correction
 
 // Gives the dummy cell behind every open boundary face the value of the boundary cell.
 void bound_copy_ghost(cell_array<float>& values);

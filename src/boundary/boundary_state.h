@@ -209,7 +209,8 @@ struct bnd_state {
     std::vector<bnd_parent_rec> parents;
     std::vector<bnd_cellstring_rec> cellstrings;  // one for each record, kind by kind
 
-    // The closed boundaries: face faces(j) of active cell cells(j) leads to a dummy cell and lies on no open boundary.
+    // The closed boundaries: face faces(j) of active cell cells(j) leads to a dummy cell and lies on no open
+    // boundary.
     struct {
         int ncells = 0;
         array1<int> cells, faces;

@@ -2,10 +2,12 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "boundary/boundary.h"
+#include "boundary/boundary_state.h"
+#include "structures/structures.h"
 
 namespace kor {
 
-void bound_default() {}
+void bound_default() { bnd = bnd_state{}; }
 
 bool bound_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
@@ -19,8 +21,11 @@ bool bound_cards(text_stream& cards, const std::string& card) {
     return table.read(cards, card);
 }
 
-void bound_init() {}
+void bound_init() { find_walls(); }
 void bound_print() {}
 void bound_copy_ghost(cell_array<float>&) {}
+void bound_eval() {}
+void flux_bnd_distrib() {}
+void flux_bnd_update() { struct_flux(); }
 
 }  // namespace kor

@@ -15,6 +15,7 @@ void steer_first_wave_run() {
 }
 
 void wave_eval() {}
+void wave_wetdry() {}
 
 roller_state roller;
 

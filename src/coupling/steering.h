@@ -40,7 +40,8 @@ void steer_default();
 bool steering_cards(text_stream& cards, const std::string& card);
 bool is_steering_card(const std::string& card);
 void steer_first_wave_run();
-void wave_eval();  // wave forcing at the current time
+void wave_eval();    // wave forcing at the current time
+void wave_wetdry();  // waves only where there is water; after every change of the wet cells
 
 struct roller_state {
     bool roller_mass_flux = false;  // the roller adds to the wave mass flux

@@ -39,6 +39,12 @@ void flow_eddyvis();         // eddy viscosity of cells and faces, right after f
 // From every active cell to the nearest dry cell, m; flow_wetdry calls it for the mixing-length model.
 void distance2wall(cell_array<float>& dwall);
 
+// For the other implicit equations, in debug mode: looks for values that are not numbers in the equation just
+// assembled in flow, reports them and sets solver.solver_status to 0.
+void check_transport_coefs(int equation);
+// The volume that every active cell gained without an inflow in the last step, m3.
+void flow_volres(cell_array<float>& res);
+
 void flow_update();   // the new time level becomes the previous one
 void flow_make_1d();  // averages the flow across the rows of a Cartesian grid
 

@@ -6,7 +6,9 @@
 
 namespace kor {
 
-void wind_default() {}
+wind_state wind;
+
+void wind_default() { wind = wind_state{}; }
 
 bool wind_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
@@ -59,5 +61,10 @@ bool wind_cards(text_stream& cards, const std::string& card) {
 
 void wind_init() {}
 void wind_print() {}
+void wind_curve_eval() {}
+void pres_curve_eval() {}
+void windpresfield_eval() {}
+void metsta_eval() {}
+void wind_lagrangian_update() {}
 
 }  // namespace kor

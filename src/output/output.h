@@ -12,6 +12,7 @@ bool output_cards(text_stream& cards, const std::string& card);
 void output_init();
 void output_print();
 void output_write();  // acts when an output time has come
+void diag_output();   // the fields of a step that failed
 
 void hotstart_default();
 bool hotstart_cards(text_stream& cards, const std::string& card);

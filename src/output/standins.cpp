@@ -27,6 +27,7 @@ bool output_cards(text_stream& cards, const std::string& card) {
 void output_init() {}
 void output_print() {}
 void output_write() {}
+void diag_output() {}
 
 void hotstart_default() { hotstart = hotstart_state{}; }
 

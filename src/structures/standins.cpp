@@ -17,5 +17,12 @@ bool struct_cards(text_stream& cards, const std::string& card) {
 void struct_init() {}
 void struct_print() {}
 void struct_eddyvis() {}
+void struct_gate_state() {}
+void struct_keep_state(const cell_array<int>&, cell_array<int>&) {}
+void struct_bound_uv() {}
+void struct_bound_pp() {}
+void struct_flux() {}
+void struct_velface() {}
+void struct_report() {}
 
 }  // namespace kor
