@@ -57,6 +57,17 @@ struct bnd_level : bnd_string {
     array1<float> wse_corr;  // the corrected level, where fcorr is on
 };
 
+// A level that also slopes along the boundary.
+struct bnd_sloped_level : bnd_level {
+    float grad_x = 0.0f, grad_y = 0.0f;  // water-level gradient along the grid's axes
+    array1<float> wse_base;              // (j) what it adds to the level of the string's middle cell, m
+};
+
+// A level taken from a solution or database on another grid.
+struct bnd_mapped_level : bnd_level {
+    array1<float> cell_x, cell_y;  // (j) cell centres in the grid's projection
+};
+
 // What every boundary with currents has, (j) per boundary cell, in m/s along the grid's axes.
 struct bnd_velocity {
     array1<float> u_now, v_now;
@@ -82,22 +93,18 @@ struct bnd_constituents {
     std::vector<std::string> cons_name;  // six characters at most
 };
 
-struct bnd_tidal_rec : bnd_level, bnd_constituents {  // 2: tidal constituents or harmonics
+struct bnd_tidal_rec : bnd_sloped_level, bnd_constituents {  // 2: tidal constituents or harmonics
     bnd_tidal_rec() { fcorr = true; }
     bool tidal = true;         // false: plain harmonics
     array1<float> amp, phase;  // m, rad
-    float inc_dir =
-        -999.0f;  // direction of the tide wave, rad in the grid's frame; -900 and below: not given
-    array2<float> cell_phase;            // (j, constituent) phase lag, rad
-    float grad_x = 0.0f, grad_y = 0.0f;  // water-level gradient along the grid's axes
-    array1<float> wse_base;              // (j) the level that follows from it
+    // Direction in which the tide wave travels, rad in the grid's frame; -900 and below: not given
+    float inc_dir = -999.0f;
+    array2<float> cell_phase;  // (j, constituent) phase lag, rad
 };
 
-struct bnd_wse_rec : bnd_level, bnd_curve {  // 3: one water level, constant or a series
+struct bnd_wse_rec : bnd_sloped_level, bnd_curve {  // 3: one water level, constant or a series
     bnd_wse_rec() { fcorr = true; }
     float wse_const = 0.0f;  // used when the series has no points
-    float grad_x = 0.0f, grad_y = 0.0f;
-    array1<float> wse_base;
     array1<float> values;
 };
 
@@ -116,8 +123,7 @@ struct bnd_xshore_rec : bnd_string {  // 6: the shore-normal balance of waves, w
     array1<float> xs_eta, xs_u, xs_v;
 };
 
-struct bnd_nest_wse_rec : bnd_level {  // 7: water levels of a parent simulation
-    array1<float> cell_x, cell_y;      // (j) cell centres in the grid's projection, m
+struct bnd_nest_wse_rec : bnd_mapped_level {  // 7: water levels of a parent simulation
     int torder = 1;
     array1<float> wse_times;  // (level) hours of the buffered levels, torder + 1 of them
     array2<float> wse_buf;    // (j, level)
@@ -137,9 +143,8 @@ struct bnd_nest_wsevel_rec : bnd_nest_wse_rec, bnd_velocity {  // 8: with its ve
     std::string vel_out_file;
 };
 
-struct bnd_tdb_wse_rec : bnd_level, bnd_constituents {  // 9: water levels of a tidal database
+struct bnd_tdb_wse_rec : bnd_mapped_level, bnd_constituents {  // 9: water levels of a tidal database
     bnd_tdb_wse_rec() { fcorr = true; }
-    array1<float> cell_x, cell_y;
     std::vector<std::string> cons_req;  // the constituents that the cards ask for
     array2<float> amp, phase;           // (j, constituent)
     std::string db_name, db_path;
@@ -194,8 +199,9 @@ struct bnd_cellstring_rec {
 
 struct bnd_state {
     float vel_damping = 0.0f;
-    // A tidal string and its table of constituents are two cards, in either order.
-    bool tidal_string_pending = false, tidal_block_pending = false;
+    // A tidal string and its table of constituents are two cards, in either order: the number of the record
+    // that has its string and waits for the table, and of the one that waits for its string; 0 for none.
+    int tidal_string_pending = 0, tidal_block_pending = 0;
     std::vector<bnd_flux_rec> flux;
     std::vector<bnd_tidal_rec> tidal;
     std::vector<bnd_wse_rec> wse;

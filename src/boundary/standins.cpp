@@ -1,13 +1,21 @@
-// Stands in for the open boundaries until they are built: every card that would make one stops the run.
+// Stands in for what the open boundaries still lack: a card that asks for it stops the run.
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
+#include "boundary/boundary_series.h"
+#include "boundary/nesting.h"
+#include "boundary/tidal_database.h"
 #include "structures/structures.h"
 
 namespace kor {
 
-void bound_default() { bnd = bnd_state{}; }
+namespace {
+
+[[noreturn]] void not_built(const std::string& what, const std::string& card, const std::string& file) {
+    diag_print_error(what + " cannot be read yet", "  Card: " + card, "  File: " + file);
+}
+
+}  // namespace
 
 bool bound_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
@@ -20,12 +28,31 @@ bool bound_cards(text_stream& cards, const std::string& card) {
     };
     return table.read(cards, card);
 }
-
-void bound_init() { find_walls(); }
 void bound_print() {}
-void bound_copy_ghost(cell_array<float>&) {}
 void bound_eval() {}
 void flux_bnd_distrib() {}
 void flux_bnd_update() { struct_flux(); }
+
+void bound_read_flux(bnd_flux_rec& b) { not_built("Series", "FLUX_CURVE", b.data_file); }
+void bound_read_wse(bnd_wse_rec& b) { not_built("Series", "WSE_CURVE", b.data_file); }
+void bound_read_multi_wse(bnd_mwse_rec& b) { not_built("Series", "WSE_DATA", b.data_file); }
+void bound_read_multi_vel(bnd_mwsevel_rec& b) { not_built("Series", "VEL_DATA", b.vel.data_file); }
+
+double nest_read_control(bnd_parent_rec& parent) {
+    not_built("Parent simulations", "PARENT_BEGIN", parent.control_file);
+}
+void nest_read_grid(bnd_parent_rec& parent) {
+    not_built("Parent simulations", "PARENT_BEGIN", parent.grid_file);
+}
+void nest_read_grid_zelb(bnd_parent_rec& parent) { nest_read_grid(parent); }
+void adcirc_read_grid(const std::string& file, array1<float>&, array1<float>&, array1<float>&, array2<int>&) {
+    not_built("Parent simulations", "PARENT_BEGIN", file);
+}
+void bound_tidal_db_init(bnd_tdb_wse_rec& boundary) {
+    not_built("Tidal databases", "TIDAL_DATABASE_BEGIN", boundary.db_path + boundary.db_name);
+}
+void bound_tidal_db_init(bnd_tdb_wsevel_rec& boundary) {
+    bound_tidal_db_init(static_cast<bnd_tdb_wse_rec&>(boundary));
+}
 
 }  // namespace kor

@@ -1,0 +1,72 @@
+// Turns the boundaries that the cards describe into boundaries that every step can use, and lists their cells
+// for the other models.
+#include <algorithm>
+
+#include "base/messages.h"
+#include "boundary/boundary.h"
+#include "boundary/boundary_setup.h"
+#include "boundary/boundary_strings.h"
+#include "grid/grid_def.h"
+
+namespace kor {
+
+bnd_state bnd;
+
+void bound_default() { bnd = {}; }
+
+namespace {
+
+// A boundary with levels and currents on the string of one with levels alone takes its place.
+void drop_repeated_levels() {
+    std::erase_if(bnd.mwse, [](const bnd_mwse_rec& level) {
+        return std::any_of(bnd.mwsevel.begin(), bnd.mwsevel.end(), [&](const bnd_mwsevel_rec& both) {
+            return both.bid_path == level.bid_path && both.bid_file == level.bid_file;
+        });
+    });
+}
+
+// A tidal string and its table of constituents come on two cards: one may be missing.
+void check_tidal_pairs() {
+    if (bnd.tidal_string_pending > 0)
+        diag_print_error("Missing tidal constituents for cell string", "Tread= T  Tide_read= F",
+                         "  Boundary ID file: " + bnd.tidal[bnd.tidal_string_pending - 1].bid_file);
+    const auto has_no_string = [](const bnd_tidal_rec& tide) { return tide.bid_file.empty(); };
+    if (std::erase_if(bnd.tidal, has_no_string) > 0)
+        diag_print_warning("Missing cell string for tidal constituents",
+                           "  Tidal constituents will be ignored");
+}
+
+void list_cellstrings() {
+    bnd.cellstrings.clear();
+    for_each_boundary([](int kind, const bnd_string& boundary) {
+        bnd.cellstrings.push_back({kind, boundary.ncells, boundary.cells, boundary.faces});
+    });
+}
+
+}  // namespace
+
+void bound_init() {
+    drop_repeated_levels();
+    check_tidal_pairs();
+    if (grid.grid_type == grid_mesh && !bnd.xshore.empty())
+        diag_print_error("Cross-shore boundary condition not supported",
+                         "  Boundary ID file: " + bnd.xshore.front().bid_file);
+    for (bnd_parent_rec& parent : bnd.parents) bound_setup(parent);
+    for_each_boundary([](int, auto& boundary) {
+        bound_cells_from_id(boundary);
+        bound_setup(boundary);
+    });
+    release_parent_grids();
+    list_cellstrings();
+    find_walls();
+}
+
+void bound_copy_ghost(cell_array<float>& values) {
+    for (const auto& string : bnd.cellstrings)
+        for (int j = 1; j <= string.ncells; ++j) {
+            const int i = string.cells(j);
+            values(grid.cell2cell(string.faces(j), i)) = values(i);
+        }
+}
+
+}  // namespace kor

@@ -1,0 +1,15 @@
+// The series that drive boundaries, read from the files that their records name: times in hours of the run,
+// values in the unit of the file.
+#pragma once
+
+#include "boundary/boundary_state.h"
+
+namespace kor {
+
+// Each stops the run when the series is missing or does not fit the boundary.
+void bound_read_flux(bnd_flux_rec& boundary);
+void bound_read_wse(bnd_wse_rec& boundary);
+void bound_read_multi_wse(bnd_mwse_rec& boundary);  // for each boundary cell
+void bound_read_multi_vel(bnd_mwsevel_rec& boundary);
+
+}  // namespace kor

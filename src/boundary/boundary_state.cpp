@@ -1,7 +1,0 @@
-#include "boundary/boundary_state.h"
-
-namespace kor {
-
-bnd_state bnd;
-
-}  // namespace kor
