@@ -5,6 +5,7 @@
 
 #include "base/array.h"
 #include "base/text_stream.h"
+#include "boundary/boundary_state.h"
 
 namespace kor {
 
@@ -19,8 +20,10 @@ void find_walls();  // fills bnd.wall_bnd; the last step of bound_init
 void bound_eval();        // forcing of every boundary at the new time; the step begins with it
 void flux_bnd_distrib();  // velocities in the dummy cells behind flux boundaries, from their discharge
 void flux_bnd_update();   // flow.flux through the faces whose flux is given: flux and cross-shore boundaries
-void bound_uv();          // boundary terms of the momentum equations; splits flow.sp into spu and spv
-void bound_pp();          // boundary terms of the pressure correction
+void check_discharge(const bnd_flux_rec& boundary,
+                     double inflow);  // warns when it is not the one asked for, m3/s
+void bound_uv();  // boundary terms of the momentum equations; splits flow.sp into spu and spv
+void bound_pp();  // boundary terms of the pressure correction
 
 // Gives the dummy cell behind every open boundary face the value of the boundary cell.
 void bound_copy_ghost(cell_array<float>& values);

@@ -61,12 +61,4 @@ void bound_init() {
     find_walls();
 }
 
-void bound_copy_ghost(cell_array<float>& values) {
-    for (const auto& string : bnd.cellstrings)
-        for (int j = 1; j <= string.ncells; ++j) {
-            const int i = string.cells(j);
-            values(grid.cell2cell(string.faces(j), i)) = values(i);
-        }
-}
-
 }  // namespace kor

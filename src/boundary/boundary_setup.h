@@ -1,7 +1,7 @@
 // The steps of the boundary initialisation, one for each kind of boundary, and what they share.
 #pragma once
 
-#include "boundary/boundary_state.h"
+#include "boundary/boundary_faces.h"
 
 namespace kor {
 
@@ -18,9 +18,6 @@ void bound_setup(bnd_tdb_wse_rec& boundary);
 void bound_setup(bnd_tdb_wsevel_rec& boundary);
 void bound_setup(bnd_parent_rec& parent);  // before the boundaries that lie in it
 void release_parent_grids();               // after them: only their stencils needed these
-
-// The position in the string of the cell to which gradients, phase lags and the inflow direction refer.
-inline int middle_cell(const bnd_string& boundary) { return boundary.ncells > 1 ? boundary.ncells / 2 : 1; }
 
 // The levels of a boundary, all zero; the correction along the boundary needs a few cells.
 void alloc_levels(bnd_level& boundary, int fewest_cells_for_correction = 3);

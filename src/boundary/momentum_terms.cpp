@@ -1,17 +1,67 @@
-// What the boundaries add to the momentum equations that the flow step has assembled: the friction of walls,
-// and still water in dry cells.
+// What the boundaries add to the momentum equations that the flow step has assembled: the water that comes in
+// through open boundaries, the friction of walls, and still water in dry cells.
+//
+// An open face loses its coupling to the dummy cell behind it. Where the velocity there is known, it becomes
+// a source a * velocity and a sink a, with the face's upwind coefficient a.
 #include <algorithm>
 #include <cmath>
 
 #include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
+#include "boundary/boundary_terms.h"
 #include "flow/flow_state.h"
 #include "flow/fric_state.h"
-#include "grid/grid_def.h"
+#include "numerics/advection.h"
+#include "numerics/derivatives.h"
 #include "structures/structures.h"
 
 namespace kor {
 
 namespace {
+
+enum class face_normal { along_x, along_y, oblique };
+
+face_normal normal_of(int i, int k) {
+    if (std::abs(grid.fny(k, i)) > 0.9999f) return face_normal::along_y;
+    return std::abs(grid.fnx(k, i)) > 0.9999f ? face_normal::along_x : face_normal::oblique;
+}
+
+float upwind_coefficient(int i, int k) {
+    return adv_upwind(flow.visk(k, i) * flow.hk(k, i) * grid.dsxy(k, i), flow.flux(k, i));
+}
+
+// Takes the coupling to the dummy cell away and leaves its weight on the diagonal.
+void close_face(int i, int k, float a) {
+    flow.sp(i) -= a;
+    flow.acoef(k, i) = 0.0f;
+}
+
+// A face behind which the level is given, with the velocity (u, v) in the dummy cell. Only the component
+// through the face is a source; the one along it follows the cell.
+void open_face(int i, int k, int g, face_normal normal, float u, float v) {
+    const float a = upwind_coefficient(i, k);
+    if (normal == face_normal::along_y)
+        flow.u(g) = carried_out(flow.u, i, g);
+    else
+        flow.su(i) += a * (flow.u(g) = u);
+    if (normal == face_normal::along_x)
+        flow.v(g) = carried_out(flow.v, i, g);
+    else
+        flow.sv(i) += a * (flow.v(g) = v);
+    close_face(i, k, a);
+}
+
+// The velocity at which damped friction balances all forces in a cell.
+float balanced_u(int i) {
+    const float mixing = flow.vis(i) * der_dy_cell(der_stencil_wet, i, flow.duy);
+    const float force = bound_force_x(i) + flow.h(i) * (flow.fcor(i) * flow.v(i) - flow.dpx(i) + mixing);
+    return force / (fric.cfrict(i) * flow.uv(i) + bnd.vel_damping) + flow.us(i);
+}
+float balanced_v(int i) {
+    const float mixing = flow.vis(i) * der_dx_cell(der_stencil_wet, i, flow.dvx);
+    const float force = bound_force_y(i) + flow.h(i) * (-flow.fcor(i) * flow.u(i) - flow.dpy(i) + mixing);
+    return force / (fric.cfrict(i) * flow.uv(i) + bnd.vel_damping) + flow.vs(i);
+}
 
 // Retards the velocity along each face of cell i towards a dry cell, by the log law at the distance of the
 // cell's centre.
@@ -52,10 +102,91 @@ void finish_momentum_equations() {
     }
 }
 
+// Cross-shore boundaries give the velocity through the face where water comes in, in its own equation alone.
+void apply_xshore_velocities(const bnd_xshore_rec& boundary) {
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
+        if (flow.iwet(i) == 0) return;
+        flow.u(g) = carried_out(flow.u, i, g);
+        flow.v(g) = carried_out(flow.v, i, g);
+        if (flow.flux(k, i) < 0.0f) {
+            const float a = upwind_coefficient(i, k);
+            if (grid.face_dir(k, i) % 2 == 0) {
+                flow.su(i) += a * (flow.u(g) = boundary.xs_u(j));
+                flow.spu(i) -= a;
+            } else {
+                flow.sv(i) += a * (flow.v(g) = boundary.xs_v(j));
+                flow.spv(i) -= a;
+            }
+        }
+        flow.acoef(k, i) = 0.0f;
+    });
+}
+
+// Each kind of boundary; cross-shore ones come after the rest.
+void apply_velocities(const bnd_flux_rec& boundary) { bound_uv_flux(boundary); }
+void apply_velocities(const bnd_wse_rec& boundary) { bound_uv_wse_damp(boundary); }
+void apply_velocities(const bnd_xshore_rec&) {}
+void apply_velocities(const bnd_level& boundary) { bound_uv_wse(boundary); }
+template <class Record>
+requires std::is_base_of_v<bnd_velocity, Record>
+void apply_velocities(const Record& boundary) { bound_uv_wsevel(boundary, boundary); }
+
 }  // namespace
 
+// The discharge has already set the velocities behind the faces.
+void bound_uv_flux(const bnd_string& boundary) {
+    for_each_face(boundary, [](int, int i, int k, int g) {
+        const float a = upwind_coefficient(i, k);
+        flow.su(i) += a * flow.u(g);
+        flow.sv(i) += a * flow.v(g);
+        close_face(i, k, a);
+    });
+}
+
+void bound_uv_wse(const bnd_string& boundary) {
+    for_each_face(boundary, [](int, int i, int k, int g) {
+        const float through = velocity_through(i, k);
+        open_face(i, k, g, normal_of(i, k), grid.fnx(k, i) * through, grid.fny(k, i) * through);
+    });
+}
+
+void bound_uv_wse_damp(const bnd_string& boundary) {
+    const bool mesh = grid.grid_type == grid_mesh;
+    for_each_face(boundary, [&](int, int i, int k, int g) {
+        const face_normal normal = mesh ? face_normal::oblique : normal_of(i, k);
+        const float through = velocity_through(i, k);
+        float u = grid.fnx(k, i) * through, v = grid.fny(k, i) * through;
+        if (bnd.vel_damping >= 1e-6f && flow.flux(k, i) <= 0.0f) {
+            if (normal == face_normal::along_x) u = balanced_u(i);
+            if (normal == face_normal::along_y) v = balanced_v(i);
+        }
+        open_face(i, k, g, normal, u, v);
+    });
+}
+
+// Water that comes in has the given velocity; water that leaves takes its own along.
+void bound_uv_wsevel(const bnd_string& boundary, const bnd_velocity& velocity) {
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
+        float a = 0.0f;
+        if (flow.flux(k, i) < 0.0f) {
+            a = upwind_coefficient(i, k);
+            flow.u(g) = float(flow.iwet(i)) * velocity.u_now(j);
+            flow.v(g) = float(flow.iwet(i)) * velocity.v_now(j);
+            flow.su(i) += a * flow.u(g);
+            flow.sv(i) += a * flow.v(g);
+        } else {
+            flow.u(g) = carried_out(flow.u, i, g);
+            flow.v(g) = carried_out(flow.v, i, g);
+        }
+        close_face(i, k, a);
+    });
+}
+
 void bound_uv() {
+    for_each_boundary([](int, const auto& boundary) { apply_velocities(boundary); });
     finish_momentum_equations();
+    bound_uv_xshore();
+    for (const bnd_xshore_rec& boundary : bnd.xshore) apply_xshore_velocities(boundary);
     struct_bound_uv();
 }
 

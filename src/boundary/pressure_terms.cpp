@@ -1,8 +1,12 @@
-// What the boundaries add to the equation of the pressure correction that the flow step has assembled: a
-// level for dry cells.
+// What the boundaries add to the equation of the pressure correction that the flow step has assembled: given
+// water levels, closed faces where the flux is given, and a level for dry cells.
+//
+// A level behind an open face is a known value of the equation: the coupling a to the dummy cell becomes a
+// source a * value and a sink a.
 #include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
+#include "boundary/boundary_terms.h"
 #include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "structures/structures.h"
 
 namespace kor {
@@ -30,13 +34,68 @@ void write_dry_cell(int i) {
     flow.sp(i) = sum > 0.0f ? 0.0f : -1.0f;  // a cell without neighbours keeps its level
 }
 
+// The value behind a face becomes known, with the coefficient a.
+void impose(int i, float value, float a) {
+    flow.su(i) += value * a;
+    flow.sp(i) -= a;
+}
+
+void close_faces(const bnd_string& boundary) {
+    for_each_face(boundary, [](int, int i, int k, int) { flow.acoef(k, i) = 0.0f; });
+}
+
+// The coupling through the other side of the cell, which may have more than one face.
+float opposite_coefficient(int i, int k) {
+    float sum = 0.0f;
+    for (int other = 1; other <= grid.ncface(i); ++other)
+        if (grid.face_dir(other, i) == opposite_face[grid.face_dir(k, i)]) sum += flow.acoef(other, i);
+    return sum;
+}
+
+// The level acts where water leaves, with the weight of the cell's other side.
+void apply_level(const bnd_xshore_rec& boundary) {
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
+        if (flow.flux(k, i) > 0.0f) {
+            flow.pp(g) = gravity * boundary.xs_eta(j) - flow.p(g);
+            impose(i, flow.pp(g), opposite_coefficient(i, k));
+        }
+        flow.acoef(k, i) = 0.0f;
+    });
+}
+void apply_level(const bnd_flux_rec& boundary) { close_faces(boundary); }
+void apply_level(bnd_level& boundary) { bound_pp_wse(boundary, imposed_level(boundary)); }
+
 }  // namespace
+
+void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse) {
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
+        flow.pp(g) = gravity * wse(j) - flow.p(g);
+        impose(i, flow.pp(g), flow.acoef(k, i));
+        flow.acoef(k, i) = 0.0f;
+    });
+}
 
 void bound_pp() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
         if (flow.iwet(i) == 0) write_dry_cell(i);
+    bound_xshore_wse();
+    for_each_boundary([](int, auto& boundary) { apply_level(boundary); });
     struct_bound_pp();
+}
+
+void bound_p_wse(const bnd_string& boundary, const array1<float>& wse) {
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
+        flow.p(g) = gravity * wse(j);
+        flow.h(g) = wse(j) - grid.zb(g);
+        impose(i, flow.p(g), flow.acoef(k, i));
+        flow.acoef(k, i) = 0.0f;
+    });
+}
+
+void bound_p() {
+    for (const bnd_flux_rec& boundary : bnd.flux) close_faces(boundary);
+    for_each_level_boundary([](int, bnd_level& boundary) { bound_p_wse(boundary, imposed_level(boundary)); });
 }
 
 }  // namespace kor

@@ -5,7 +5,6 @@
 #include "boundary/boundary_series.h"
 #include "boundary/nesting.h"
 #include "boundary/tidal_database.h"
-#include "structures/structures.h"
 
 namespace kor {
 
@@ -29,9 +28,6 @@ bool bound_cards(text_stream& cards, const std::string& card) {
     return table.read(cards, card);
 }
 void bound_print() {}
-void bound_eval() {}
-void flux_bnd_distrib() {}
-void flux_bnd_update() { struct_flux(); }
 
 void bound_read_flux(bnd_flux_rec& b) { not_built("Series", "FLUX_CURVE", b.data_file); }
 void bound_read_wse(bnd_wse_rec& b) { not_built("Series", "WSE_CURVE", b.data_file); }

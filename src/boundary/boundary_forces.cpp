@@ -1,0 +1,104 @@
+// The forces of waves, wind and atmospheric pressure along an open boundary, and the surface slope that
+// balances them. A level imposed along the boundary knows nothing of it and would drive a current there.
+#include <cmath>
+
+#include "boundary/boundary_faces.h"
+#include "boundary/boundary_terms.h"
+#include "coupling/steering.h"
+#include "coupling/wave_forcing.h"
+#include "flow/flow_state.h"
+#include "flow/fric_state.h"
+#include "forcing/wind_state.h"
+
+namespace kor {
+
+namespace {
+
+// All that has a direction, along one of the grid's axes.
+struct force_component {
+    const cell_array<float>&velocity, &wave_velocity;
+    const cell_array<float>&wave_stress, &wave_direction;
+    const cell_array<float>&cell_wind, &cell_wind_stress;
+    float wind, wind_stress;  // of the curve
+    const cell_array<float>& pressure_gradient;
+};
+
+float wave_force(int i, const force_component& c) {
+    if (steer.steer_run_mode <= run_flow) return 0.0f;
+    const wave_forcing_state& waves = wave_forcing;
+    float force = c.wave_stress(i);
+    if (fric.bbl_streaming)
+        force += wave_streaming_stress(fric.zrough(i), waves.Worbrep(i), waves.Wper(i), waves.Wlen(i)) *
+                 c.wave_direction(i) / flow.water_density;
+    if (flow.wave_mass_flux) force += fric.cfricterm(i) * c.wave_velocity(i) / grid.areap(i);
+    return force;
+}
+
+float wind_force(int i, const force_component& c) {
+    float force = 0.0f;
+    if (wind.wind_lagrangian != 1) {
+        if (wind.wind_curve_on) force += c.wind_stress;
+        if (wind.has_cell_wind()) force += c.cell_wind_stress(i);
+        return force;
+    }
+    const float current = c.velocity(i) - c.wave_velocity(i);
+    if (wind.wind_curve_on) force += c.wind - current;
+    if (wind.has_cell_wind()) force += c.cell_wind(i) - current;
+    return force * wind.windcoef(i) / grid.areap(i);
+}
+
+float external_force(int i, const force_component& c) {
+    const float pressure =
+        wind.pres_field_on ? c.pressure_gradient(i) * flow.h(i) / flow.water_density : 0.0f;
+    return wave_force(i, c) + wind_force(i, c) - pressure;
+}
+
+// Between neighbours on the string, by way of the face of cell c1: a boundary along an axis feels only the
+// force along it.
+float setup_between(int c1, int c2, int face) {
+    if (std::abs(grid.fny(face, c1)) >= 0.999f) return bound_setup_dx(c1, c2);
+    if (std::abs(grid.fnx(face, c1)) >= 0.999f) return bound_setup_dy(c1, c2);
+    return bound_setup_dx(c1, c2) + bound_setup_dy(c1, c2);
+}
+
+}  // namespace
+
+float bound_force_x(int i) {
+    return external_force(i, {flow.u, flow.us, wave_forcing.wavestrx, wave_forcing.wunitx, wind.windx,
+                              wind.windstrx, wind.windx_curve, wind.windstrx_curve, wind.atm_dpx});
+}
+
+float bound_force_y(int i) {
+    return external_force(i, {flow.v, flow.vs, wave_forcing.wavestry, wave_forcing.wunity, wind.windy,
+                              wind.windstry, wind.windy_curve, wind.windstry_curve, wind.atm_dpy});
+}
+
+float bound_setup_dx(int c1, int c2) {
+    return (bound_force_x(c1) + bound_force_x(c2)) * (grid.xrel(c1) - grid.xrel(c2)) /
+           (flow.h(c1) + flow.h(c2)) * gravinv;
+}
+
+float bound_setup_dy(int c1, int c2) {
+    return (bound_force_y(c1) + bound_force_y(c2)) * (grid.yrel(c1) - grid.yrel(c2)) /
+           (flow.h(c1) + flow.h(c2)) * gravinv;
+}
+
+void bound_wse_setup(const bnd_string& boundary, const array1<float>& wse, array1<float>& wse_corr) {
+    const auto& cells = boundary.cells;
+    const auto& faces = boundary.faces;
+    const int middle = middle_cell(boundary);
+    wse_corr(middle) = 0.0f;
+    for (int j = middle + 1; j <= boundary.ncells; ++j)
+        wse_corr(j) = wse_corr(j - 1) + setup_between(cells(j), cells(j - 1), faces(j));
+    for (int j = middle - 1; j >= 1; --j)
+        wse_corr(j) = wse_corr(j + 1) + setup_between(cells(j), cells(j + 1), faces(j));
+    for (int j = 1; j <= boundary.ncells; ++j) wse_corr(j) += wse(j);
+}
+
+const array1<float>& imposed_level(bnd_level& boundary) {
+    if (!boundary.fcorr) return boundary.wse_now;
+    bound_wse_setup(boundary, boundary.wse_now, boundary.wse_corr);
+    return boundary.wse_corr;
+}
+
+}  // namespace kor

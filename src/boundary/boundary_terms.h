@@ -1,0 +1,60 @@
+// What the boundaries contribute to a flow step, piece by piece: the steps of bound_uv, bound_pp and the flux
+// boundaries, and the forces along a boundary.
+#pragma once
+
+#include "boundary/boundary_state.h"
+
+namespace kor {
+
+// ---- Momentum equations: the terms of one boundary's faces, and the velocities behind them
+
+void bound_uv_flux(const bnd_string& boundary);
+void bound_uv_wse(const bnd_string& boundary);
+void bound_uv_wse_damp(const bnd_string& boundary);  // for a single water level, which may be damped
+void bound_uv_wsevel(const bnd_string& boundary, const bnd_velocity& velocity);
+
+// ---- Pressure correction: a water level (j), m, on the faces of a boundary
+
+void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse);
+
+// The same for an equation of the pressure itself instead of its correction. No solver here uses it.
+void bound_p();
+void bound_p_wse(const bnd_string& boundary, const array1<float>& wse);
+
+// ---- Forces along a boundary
+
+// Waves, wind and atmospheric pressure on cell i per area and density, m2/s2.
+float bound_force_x(int i);
+float bound_force_y(int i);
+
+// By how much these forces, in balance with the surface slope, raise the level of cell c1 above that of its
+// neighbour c2 along x or y, m.
+float bound_setup_dx(int c1, int c2);
+float bound_setup_dy(int c1, int c2);
+
+// Adds this set-up to the levels of a boundary; it is zero at the middle cell.
+void bound_wse_setup(const bnd_string& boundary, const array1<float>& wse, array1<float>& wse_corr);
+
+// The level that a boundary imposes: corrected where the boundary asks for it.
+const array1<float>& imposed_level(bnd_level& boundary);
+
+// The cross-shore boundaries find their own currents and levels from these forces.
+void bound_uv_xshore();
+void bound_xshore_wse();
+
+// ---- Dummy cells behind the boundaries
+
+// The velocity of cell i as its dummy cell g has it when the same discharge flows there; 0 for a dry cell.
+float carried_out(const cell_array<float>& velocity, int i, int g);
+// The velocity through a face that carries its flux.
+float velocity_through(int i, int k);
+
+void flux_bnd_faces(const bnd_string& boundary);  // flow.flux from the velocities in the dummy cells
+void bound_ghost_depth(const bnd_string& boundary);
+void bound_ghost_vel(const bnd_string& boundary);
+
+// Water level, depth and, where a level is given, velocity from the boundary data.
+void bound_ghost_fill();
+void bound_ghost_wse(const bnd_string& boundary, const array1<float>& wse);
+
+}  // namespace kor

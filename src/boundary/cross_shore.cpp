@@ -1,0 +1,76 @@
+// Cross-shore boundaries: open lateral boundaries on which nothing is prescribed. Their current and water
+// level follow from balances along the boundary, and so carry waves and wind through the edge of the grid.
+#include <algorithm>
+
+#include "boundary/boundary_faces.h"
+#include "boundary/boundary_terms.h"
+#include "coupling/steering.h"
+#include "coupling/wave_forcing.h"
+#include "flow/flow_state.h"
+#include "flow/fric_state.h"
+
+namespace kor {
+
+namespace {
+
+// Whether the boundary runs along y, so that the current through it is u.
+bool runs_along_y(const bnd_string& boundary) {
+    const int m = middle_cell(boundary);
+    return grid.face_dir(boundary.faces(m), boundary.cells(m)) % 2 == 0;
+}
+
+// Drag coefficient times speed; without waves the coefficient stands for a speed of 1 m/s.
+float friction(int i, float u, float v) {
+    if (steer.steer_run_mode <= run_flow) return fric.cfrict(i);
+    const wave_forcing_state& waves = wave_forcing;
+    return fric_wc_mean_stress(flow.h(i), fric.cfrict(i), fric.zrough(i), u, v, flow.us(i), flow.vs(i),
+                               waves.Worb(i), waves.Worbrep(i), waves.Wper(i), waves.Wang(i));
+}
+
+// The current through the boundary in balance with force, friction and mixing along the string, by relaxed
+// sweeps that go on from the last outer iteration.
+void sweep(bnd_xshore_rec& boundary, int sweeps) {
+    const bool along_y = runs_along_y(boundary);
+    const auto& width = along_y ? grid.cell_dy : grid.cell_dx;
+    const auto& cells = boundary.cells;
+    array1<float>& current = along_y ? boundary.xs_u : boundary.xs_v;
+    (along_y ? boundary.xs_v : boundary.xs_u).fill(0.0f);
+
+    const auto mixing = [&](int i, int neighbour) {
+        return float(flow.iwet(neighbour)) * 0.5f * (flow.vis(i) + flow.vis(neighbour)) *
+               (flow.h(i) + flow.h(neighbour)) / width(i) / (width(i) + width(neighbour));
+    };
+    for (int pass = 1; pass <= sweeps; ++pass)
+        for_each_face(boundary, [&](int j, int i, int, int g) {
+            float drive = along_y ? bound_force_x(i) : bound_force_y(i);
+            float resistance =
+                1e-15f + (along_y ? friction(i, current(j), flow.v(g)) : friction(i, flow.u(g), current(j)));
+            for (int n : {j - 1, j + 1}) {
+                if (n < 1 || n > boundary.ncells) continue;
+                const float coupling = mixing(i, cells(n));
+                drive += coupling * current(n);
+                resistance += coupling;
+            }
+            current(j) = 0.5f * (drive / resistance + current(j)) * float(flow.iwet(i));
+        });
+}
+
+}  // namespace
+
+void bound_uv_xshore() {
+    const int sweeps = std::max(5, 30 - timing.flow_iter * timing.flow_iter);
+    for (bnd_xshore_rec& boundary : bnd.xshore) sweep(boundary, sweeps);
+}
+
+// The set-up along the string, from the level of its first cell.
+void bound_xshore_wse() {
+    for (bnd_xshore_rec& boundary : bnd.xshore) {
+        const auto setup_between = runs_along_y(boundary) ? bound_setup_dy : bound_setup_dx;
+        auto& level = boundary.xs_eta;
+        level(1) = flow.p(boundary.cells(1)) * gravinv;
+        for (int j = 2; j <= boundary.ncells; ++j)
+            level(j) = level(j - 1) + setup_between(boundary.cells(j), boundary.cells(j - 1));
+    }
+}
+
+}  // namespace kor

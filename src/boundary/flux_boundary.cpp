@@ -1,0 +1,82 @@
+// Flux boundaries: how a discharge spreads over the faces of its boundary, and what then flows through them.
+#include <algorithm>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
+#include "boundary/boundary_terms.h"
+#include "flow/flow_state.h"
+#include "flow/fric_state.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+namespace {
+
+// Outward through face k of cell i with the velocity in the dummy cell g behind it, m3/s.
+float discharge_out(int i, int k, int g) {
+    return grid.ds(k, i) * flow.hk(k, i) * (grid.fnx(k, i) * flow.u(g) + grid.fny(k, i) * flow.v(g));
+}
+
+void set_flux(int i, int k, int g, float out) {
+    flow.flux(k, i) = out;
+    flow.flux(grid.cell_from_cell(k, i), g) = -out;
+}
+
+float both_wet(int i, int g) { return float(flow.iwet(i) * flow.iwet(g)); }
+
+// The velocities take the inflow direction and grow with the conveyance of each face; then all are scaled
+// until the faces together carry the discharge.
+void distribute(const bnd_flux_rec& boundary) {
+    const float angle = boundary.inflow_dir * 0.017453292f;
+    const float c = std::cos(angle), s = std::sin(angle);
+    double unscaled = 0.0;
+    for_each_face(boundary, [&](int, int i, int k, int g) {
+        const float conveyance =
+            std::pow(flow.hk(k, i), boundary.conveyance) * both_wet(i, g) / std::max(fric.cmann(i), 1e-5f);
+        flow.u(g) = conveyance * c;
+        flow.v(g) = conveyance * s;
+        unscaled += discharge_out(i, k, g);
+    });
+
+    const float scale = float(boundary.q_now / std::max(std::abs(unscaled), 1e-6));
+    double inflow = 0.0;
+    for_each_face(boundary, [&](int, int i, int k, int g) {
+        flow.u(g) *= scale;
+        flow.v(g) *= scale;
+        const float out = both_wet(i, g) * discharge_out(i, k, g);
+        set_flux(i, k, g, out);
+        inflow -= out;
+    });
+    check_discharge(boundary, inflow);
+}
+
+}  // namespace
+
+void check_discharge(const bnd_flux_rec& boundary, double inflow) {
+    if (!(std::abs(inflow - boundary.q_now) > 0.001 * std::abs(boundary.q_now))) return;
+    diag_print_warning("Problem distributing flow at flux boundary",
+                       "  Flux Boundary:   " + free_form(boundary.bid),
+                       "  Specified Flux:  " + free_form(boundary.q_now) + " m^3/s",
+                       "  Calculated Flux: " + free_form(float(inflow)) + " m^3/s");
+}
+
+void flux_bnd_distrib() {
+    for (const bnd_flux_rec& boundary : bnd.flux) distribute(boundary);
+}
+
+void flux_bnd_faces(const bnd_string& boundary) {
+    for_each_face(boundary, [](int, int i, int k, int g) {
+        set_flux(i, k, g, float(flow.iwet(i)) * discharge_out(i, k, g));
+    });
+}
+
+void flux_bnd_update() {
+    for (const bnd_flux_rec& boundary : bnd.flux) flux_bnd_faces(boundary);
+    for (const bnd_xshore_rec& boundary : bnd.xshore) flux_bnd_faces(boundary);
+    struct_flux();
+}
+
+}  // namespace kor
