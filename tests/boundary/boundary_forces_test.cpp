@@ -1,0 +1,125 @@
+// The balance of forces along open boundaries.
+#include <gtest/gtest.h>
+
+#include "boundary/boundary_terms.h"
+#include "coupling/wave_forcing.h"
+#include "open_basin.h"
+
+namespace kor {
+namespace {
+
+constexpr float stress = 0.002f;  // m2/s2
+
+void blow(float along_x, float along_y) {
+    wind.wind_curve_on = true;
+    wind.windstrx_curve = along_x * stress;
+    wind.windstry_curve = along_y * stress;
+}
+
+float slope() { return stress / (gravity * 10.0f); }
+
+TEST(BoundaryForces, WindRaisesTheLevelAlongTheBoundary) {
+    const struct {
+        face_side side;
+        float along_x, along_y;
+    } cases[] = {{side_south, 1.0f, 5.0f}, {side_north, 1.0f, 5.0f}, {side_west, 5.0f, 1.0f}};
+    for (const auto& c : cases) {
+        make_small_coast();
+        fill_basin();
+        blow(c.along_x, c.along_y);
+        auto& boundary = on_side(bnd.wse.emplace_back(), c.side);
+        boundary.wse_now.fill(1.0f);
+        const auto& level = imposed_level(boundary);
+        for (int j = 1; j <= boundary.ncells; ++j)
+            EXPECT_NEAR(level(j), 1.0f + slope() * 100.0f * float(j - middle_cell(boundary)), 1e-6f) << j;
+        boundary.fcorr = false;
+        EXPECT_EQ(imposed_level(boundary)(1), 1.0f);
+    }
+}
+
+// A mesh turned by 35 degrees, with the wind along its lower edge
+TEST(BoundaryForces, AnObliqueBoundaryFeelsBothComponents) {
+    make_mesh_grid(6, 4, on_the_map({.uniform = true}));
+    fill_basin();
+    blow(std::cos(0.610865f), std::sin(0.610865f));
+    bnd = {};
+    auto& boundary = bnd.tidal.emplace_back();
+    boundary.ncells = 3;
+    boundary.cells = list({1, 2, 3});
+    boundary.faces.alloc(3);
+    for (int j = 1; j <= 3; ++j)
+        for (int k = 1; k <= grid.ncface(j); ++k)
+            if (grid.cell2cell(k, j) > grid.ncells && grid.fny(k, j) < -0.5f) boundary.faces(j) = k;
+    alloc_levels(boundary);
+    const auto& level = imposed_level(boundary);
+    for (int j = 1; j <= 3; ++j) EXPECT_NEAR(level(j), slope() * 10.0f * float(j - 1), 1e-8f) << j;
+}
+
+TEST(BoundaryForces, EveryForceCounts) {
+    make_small_coast();
+    fill_basin();
+    const int n = grid.ncells_total;
+    flow.u.fill(0.5f);
+    flow.us.fill(0.1f);
+    EXPECT_EQ(bound_force_x(1), 0.0f);
+    wind.pres_field_on = true;
+    wind.atm_dpx.alloc(n, 1.025f);  // Pa/m
+    EXPECT_NEAR(bound_force_x(1), -0.01f, 1e-7f);
+    wind.pres_field_on = false;
+    wind.metsta_on = true;
+    wind.windstrx.alloc(n, 0.03f);
+    EXPECT_NEAR(bound_force_x(1), 0.03f, 1e-7f);
+    wind.wind_lagrangian = 1;
+    wind.windx.alloc(n, 10.4f);
+    wind.windcoef.alloc(n, 20.0f);
+    EXPECT_NEAR(bound_force_x(1), 0.02f, 1e-7f);  // 10 m/s faster than the current, on 10000 m2
+    wind = {};
+
+    steer.steer_run_mode = run_steered;
+    flow.wave_mass_flux = true;
+    fric.cfricterm.fill(200.0f);
+    wave_forcing.wavestrx.alloc(n, 0.005f);
+    EXPECT_NEAR(bound_force_x(1), 0.005f + 0.002f, 1e-7f);
+    wave_forcing = {};
+    steer = {};
+}
+
+TEST(CrossShore, CurrentsApproachTheBalanceOfForceAndFriction) {
+    make_small_coast();
+    auto& boundary = on_side(bnd.xshore.emplace_back(), side_west);
+    fill_basin();
+    blow(1.0f, 5.0f);
+    const float balance = stress / 0.02f;
+    const struct { int iteration, sweeps; } cases[] = {{4, 14}, {9, 5}};
+    for (const auto& c : cases) {
+        boundary.xs_u.fill(0.0f);
+        timing.flow_iter = c.iteration;
+        bound_uv_xshore();
+        for (int j = 1; j <= 3; ++j) {
+            EXPECT_NEAR(boundary.xs_u(j), balance * (1.0f - std::pow(0.5f, float(c.sweeps))), 1e-7f);
+            EXPECT_EQ(boundary.xs_v(j), 0.0f);
+        }
+    }
+
+    // Mixing keeps a uniform current, and a dry cell neither moves nor takes part.
+    flow.vis.fill(50.0f);
+    flow.iwet(boundary.cells(1)) = 0;
+    for (int iteration = 1; iteration <= 10; ++iteration) bound_uv_xshore();
+    EXPECT_EQ(boundary.xs_u(1), 0.0f);
+    EXPECT_NEAR(boundary.xs_u(2), balance, 1e-6f);
+    EXPECT_NEAR(boundary.xs_u(3), balance, 1e-6f);
+}
+
+TEST(CrossShore, LevelsRiseFromTheFirstCellWithTheForceAlongTheBoundary) {
+    make_small_coast();
+    const auto& boundary = on_side(bnd.xshore.emplace_back(), side_west);
+    fill_basin();
+    blow(5.0f, 1.0f);
+    flow.p.fill(0.3f * gravity);
+    bound_xshore_wse();
+    for (int j = 1; j <= 3; ++j)
+        EXPECT_NEAR(boundary.xs_eta(j), 0.3f + slope() * 100.0f * float(j - 1), 1e-6f) << j;
+}
+
+}  // namespace
+}  // namespace kor

@@ -1,0 +1,165 @@
+// The boundary terms of the momentum equations. A uniform current through a grid that is open all round must
+// solve the equations as it is, whatever the kind of its boundaries.
+#include <gtest/gtest.h>
+
+#include "boundary/boundary.h"
+#include "boundary/boundary_terms.h"
+#include "numerics/advection.h"
+#include "numerics/derivatives.h"
+#include "numerics/interpolation.h"
+#include "open_basin.h"
+
+namespace kor {
+namespace {
+
+constexpr float current_u = 0.6f, current_v = -0.4f;
+constexpr face_side sides[] = {side_north, side_east, side_south, side_west};
+
+void uniform_current() {
+    fill_basin();
+    flow.u.fill(current_u);
+    flow.v.fill(current_v);
+    flow.visk.fill(1.5f);
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            flow.flux(k, i) =
+                grid.ds(k, i) * flow.hk(k, i) * (grid.fnx(k, i) * current_u + grid.fny(k, i) * current_v);
+}
+
+float coefficient(int i, int k) {
+    return adv_upwind(flow.visk(k, i) * flow.hk(k, i) * grid.dsxy(k, i), flow.flux(k, i));
+}
+
+void assemble() {
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k) flow.acoef(k, i) = coefficient(i, k);
+}
+
+float residual(int i, const cell_array<float>& phi, const cell_array<float>& source,
+               const cell_array<float>& sink) {
+    float sum = source(i) + sink(i) * phi(i);
+    for (int k = 1; k <= grid.ncface(i); ++k) sum += flow.acoef(k, i) * (phi(grid.cell2cell(k, i)) - phi(i));
+    return sum;
+}
+
+// The sinks that open faces with a given level leave to the velocity along them
+struct sinks {
+    float u = 0.0f, v = 0.0f;
+};
+sinks sinks_along_faces(int i) {
+    sinks sum;
+    for (int k = 1; k <= grid.ncface(i); ++k) {
+        if (grid.cell2cell(k, i) <= grid.ncells) continue;
+        (grid.face_dir(k, i) % 2 == 0 ? sum.v : sum.u) += coefficient(i, k);
+    }
+    return sum;
+}
+
+void expect_current_is_solution(const char* kind, bool level_given) {
+    uniform_current();
+    flux_bnd_distrib();
+    assemble();
+    bound_uv();
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const sinks along = level_given ? sinks_along_faces(i) : sinks{};
+        EXPECT_NEAR(residual(i, flow.u, flow.su, flow.spu), -along.u * current_u, 1e-2f) << kind << i;
+        EXPECT_NEAR(residual(i, flow.v, flow.sv, flow.spv), -along.v * current_v, 1e-2f) << kind << i;
+    }
+}
+
+template <class Record>
+void open_all_round(std::vector<Record>& records) {
+    make_small_coast();
+    for (const face_side side : sides) on_side(records.emplace_back(), side);
+}
+
+TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
+    open_all_round(bnd.tidal);
+    expect_current_is_solution("tidal", true);
+    open_all_round(bnd.wse);
+    expect_current_is_solution("single level", true);
+
+    open_all_round(bnd.mwsevel);
+    for (auto& boundary : bnd.mwsevel) {
+        boundary.u_now.fill(current_u);
+        boundary.v_now.fill(current_v);
+    }
+    expect_current_is_solution("level and velocity", false);
+
+    open_all_round(bnd.flux);
+    const float inflow[] = {400 * 10 * -current_v, 300 * 10 * -current_u, 400 * 10 * current_v,
+                            300 * 10 * current_u};
+    for (int s = 0; s < 4; ++s) {
+        const float inwards = inflow[s] > 0.0f ? 0.0f : 180.0f;
+        bnd.flux[s].q_now = inflow[s];
+        bnd.flux[s].inflow_dir = std::atan2(current_v, current_u) * 57.29578f + inwards;
+    }
+    expect_current_is_solution("flux", false);
+}
+
+// With damping, the water that enters through a single level moves as the forces in the cell want.
+TEST(MomentumTerms, DampedInflowBalancesTheForces) {
+    make_small_coast();
+    const auto& boundary = on_side(bnd.wse.emplace_back(), side_west);
+    uniform_current();
+    const int i = boundary.cells(2), g = grid.cell2cell(boundary.faces(2), i);
+    flow.dpx.fill(-1e-4f);
+    flow.fcor.fill(1e-4f);
+    flow.uv.fill(0.5f);
+    bnd.vel_damping = 0.01f;
+    interp_face_weights();
+    der_init();
+    bound_uv();
+    EXPECT_NEAR(flow.u(g), 10.0f * (1e-4f * current_v + 1e-4f) / (0.02f * 0.5f + 0.01f), 1e-6f);
+    EXPECT_FLOAT_EQ(flow.v(g), current_v);
+
+    for (float& flux : flow.flux) flux = -flux;  // now the water leaves
+    bound_uv();
+    EXPECT_FLOAT_EQ(flow.u(g), -current_u);
+}
+
+TEST(MomentumTerms, CrossShoreBoundariesGiveTheVelocityOfInflowOnly) {
+    make_small_coast();
+    const auto& boundary = on_side(bnd.xshore.emplace_back(), side_south);
+    uniform_current();
+    wind.wind_curve_on = true;
+    wind.windstry_curve = 0.004f;
+    timing.flow_iter = 5;  // 5 sweeps from rest
+    const int i = boundary.cells(2), k = boundary.faces(2), g = grid.cell2cell(k, i);
+    flow.flux(k, i) = -300.0f;
+    const float velocity = 0.004f / 0.02f * (1.0f - std::pow(0.5f, 5.0f)), a = coefficient(i, k);
+    assemble();
+    bound_uv();
+    EXPECT_NEAR(flow.v(g), velocity, 1e-6f);
+    EXPECT_FLOAT_EQ(flow.u(g), current_u);
+    EXPECT_NEAR(flow.sv(i), a * velocity, 1e-4f);
+    EXPECT_EQ(flow.su(i), 0.0f);
+    EXPECT_EQ(flow.spv(i), -a);
+    EXPECT_EQ(flow.spu(i), 0.0f);
+    EXPECT_EQ(flow.acoef(k, i), 0.0f);
+
+    const int next = boundary.cells(3);  // there the water leaves
+    EXPECT_GT(flow.flux(boundary.faces(3), next), 0.0f);
+    EXPECT_EQ(flow.sv(next), 0.0f);
+    EXPECT_FLOAT_EQ(flow.v(grid.cell2cell(boundary.faces(3), next)), current_v);
+}
+
+TEST(MomentumTerms, DryCellsStandStillAndWallsRetardTheFlowAlongThem) {
+    make_small_coast();
+    uniform_current();
+    fric.wall_friction = true;
+    flow.iwet(6) = 0;  // the second cell of the middle row
+    assemble();
+    bound_uv();
+    EXPECT_EQ(flow.u(6), 0.0f);
+    EXPECT_EQ(flow.su(6), 0.0f);
+    EXPECT_EQ(flow.spu(6), -1.0f);
+    const float cd = std::pow(0.4f / std::log(50.0f / 0.02f), 2.0f);
+    EXPECT_NEAR(flow.spu(2), -cd * current_u * 1000.0f, 1e-4f);  // below it
+    EXPECT_EQ(flow.spv(2), 0.0f);
+    EXPECT_NEAR(flow.spv(7), -cd * -current_v * 1000.0f, 1e-4f);  // beside it
+    EXPECT_EQ(flow.spu(7), 0.0f);
+}
+
+}  // namespace
+}  // namespace kor
