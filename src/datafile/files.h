@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/text.h"
 #include "datafile/library.h"
 
 // Data files and their groups: HDF5 files stamped "Zelb" at the root, made of groups that carry their kind in
@@ -58,12 +59,12 @@ using zl_group = zl_handle<zlCloseGroup>;
 
 inline constexpr bool zelb_read_only = true;
 
-// These two take the flag before the handle.
+// These two take the flag before the handle, and names as the cards give them.
 inline void zelb_create_file(const model_text& name, bool overwrite, model_handle_out file, zl_id& status) {
-    status = zlCreateFile(name, file, overwrite);
+    status = zlCreateFile(system_path(std::string(name)).string(), file, overwrite);
 }
 inline void zelb_open_file(const model_text& name, bool read_only, model_handle_out file, zl_id& status) {
-    status = zlOpenFile(name, file, read_only);
+    status = zlOpenFile(system_path(std::string(name)).string(), file, read_only);
 }
 inline constexpr model_call<zlCloseFile> zelb_close_file{};
 inline constexpr model_call<zlGetLibraryVersion> zelb_get_library_version{};

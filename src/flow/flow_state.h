@@ -107,6 +107,7 @@ struct time_state {
     double start_hours = 0;      // the same in hours
     double year_hours = 0;       // hours at 1 January of the start year
     float start_yhours = 0;      // from there to the start, h
+    double ref_julian = 0;       // Julian day of the start, from which the times in output files count
 
     int steps_since_dt_change = 0;
     int halving_count = 0;

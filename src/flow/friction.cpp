@@ -157,12 +157,6 @@ void fric_print() {
 
 namespace {
 
-void read_roughness_dataset(cell_array<float>& values) {
-    if (dset_read_scalar(fric.fric_file, fric.fric_path, values) < 0)
-        diag_print_error("Could not find roughness dataset ", "       File: " + fric.fric_file,
-                         "       Path: " + fric.fric_path, "  Check input files and restart");
-}
-
 // The field that holds the given measure; null for those that are formed at each evaluation.
 cell_array<float>* given_field() {
     switch (fric.fric_kind) {
@@ -183,7 +177,7 @@ void fill_given_field() {
     if (fric.fric_const)
         field->fill(fric.fric_value);
     else
-        read_roughness_dataset(*field);
+        dset_read_scalar(fric.fric_file, fric.fric_path, *field);
     if (fric.fric_kind == fric_roughness)
         for (float& z0 : *field) z0 = fric_ks2z0(fric.fric_const ? z0 : std::max(z0, 1e-5f));
 }

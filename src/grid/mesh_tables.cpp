@@ -1,10 +1,8 @@
 // Text tables of a mesh's connections and geometry, named after the case.
-#include <fstream>
-
 #include "base/fixed_text.h"
-#include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"
+#include "base/text_output.h"
 #include "grid/grid_def.h"
 #include "grid/mesh.h"
 
@@ -12,21 +10,7 @@ namespace kor {
 
 namespace {
 
-class table_file {
-  public:
-    explicit table_file(std::string_view suffix)
-        : name_(trimmed(run.card_dir) + trimmed(run.case_name) + std::string(suffix)),
-          out_(system_path(name_)) {}
-    void line(const std::string& text) { out_ << text << '\n'; }
-    void close() {
-        out_.close();
-        if (!out_) diag_print_error("Could not write file: ", name_);
-    }
-
-  private:
-    std::string name_;
-    std::ofstream out_;
-};
+std::string table_file(const char* suffix) { return trimmed(run.card_dir) + trimmed(run.case_name) + suffix; }
 
 // The number of a cell and the first n of its entries.
 std::string cell_line(const face_array<int>& entries, int i, int n) {
@@ -39,14 +23,14 @@ std::string cell_line(const face_array<int>& entries, int i, int n) {
 
 void write_mesh_cells() {
     if (grid.cell_to_node_output) {
-        table_file file("_cell2node.txt");
+        text_output file(table_file("_cell2node.txt"));
         file.line("i,(cell2node(j,i),j=1,ncface(i))");
         for (int i = 1; i <= grid.ncells_total; ++i)
             file.line(cell_line(grid.cell2node, i, i <= grid.ncells ? grid.ncface(i) : 2));
         file.close();
     }
     if (grid.cell_to_cell_output) {
-        table_file file("_cell2cell.txt");
+        text_output file(table_file("_cell2cell.txt"));
         file.line("i,(cell2cell(j,i),j=1,ncface(i))");
         for (int i = 1; i <= grid.ncells_total; ++i) file.line(cell_line(grid.cell2cell, i, grid.ncface(i)));
         file.close();
@@ -55,7 +39,7 @@ void write_mesh_cells() {
 
 void write_mesh_nodes() {
     if (!grid.node_to_cell_output) return;
-    table_file file("_node2cell.txt");
+    text_output file(table_file("_node2cell.txt"));
     file.line("j,(node2cell(i,j),i=1,nncell(j))");
     for (int node = 1; node <= grid.nnodes; ++node) {
         std::string text = integer(node, 6);
@@ -67,7 +51,7 @@ void write_mesh_nodes() {
 
 void write_mesh_geometry() {
     if (!grid.geometry_output) return;
-    table_file file("_geo.txt");
+    text_output file(table_file("_geo.txt"));
     file.line(std::to_string(grid.ncells_total) + ' ' + std::to_string(grid.ncfacemax));
     for (int i = 1; i <= grid.ncells_total; ++i) {
         file.line("     i,       x,          y,        areap,   ncface");

@@ -6,6 +6,7 @@
 namespace kor {
 
 struct out_state {
+    int zelb_compression = 0;  // of datasets in data files
     bool save_points_on = false;
     bool obs_cells_on = false;
 };

@@ -6,6 +6,7 @@
 #include "flow/flow.h"
 #include "flow/fric_state.h"
 #include "grid/grid_def.h"
+#include "io/datasets.h"
 #include "sediment/sediment.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
@@ -121,6 +122,21 @@ TEST_F(Friction, LinearFrictionIsLinearFromTheFirstEvaluation) {
         EXPECT_EQ(fric.taubm(1), 0.0f);
         EXPECT_TRUE(std::isfinite(fric.cfrict(1)) && std::isfinite(fric.zrough(1)));
     }
+}
+
+TEST_F(Friction, RoughnessFromADatasetIsNeverZero) {
+    make_cartesian_grid(4, 3);
+    const temp_folder folder;
+    cell_array<float> height(grid.ncells_total, 0.03f);
+    height(2) = 0.0f;
+    fric.fric_kind = fric_roughness;
+    fric.fric_const = false;
+    fric.fric_file = folder.file("bed.h5");
+    fric.fric_path = "Datasets/Roughness";
+    dset_write_scalar(fric.fric_file, "Datasets/", "Roughness", height, "m", 0.0f, 1);
+    fric_init();
+    EXPECT_FLOAT_EQ(fric.zrough(1), 0.03f / 30.0f);
+    EXPECT_FLOAT_EQ(fric.zrough(2), 1e-5f / 30.0f);
 }
 
 TEST_F(Friction, WavesRaiseTheStressOfEveryModel) {

@@ -1,0 +1,23 @@
+// Lists of free-form numbers whose length a file states itself.
+#pragma once
+
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "base/text_stream.h"
+
+namespace kor {
+
+// Adds n numbers to the list, which grows only as they arrive: a wrong length reserves nothing. False when
+// one is missing or no number.
+inline bool read_values(free_reader& in, long long n, std::vector<float>& values) {
+    for (; n > 0; --n) {
+        float value = std::numeric_limits<float>::quiet_NaN();  // an empty field leaves it so
+        if (!in.read(value) || std::isnan(value)) return false;
+        values.push_back(value);
+    }
+    return true;
+}
+
+}  // namespace kor

@@ -1,0 +1,156 @@
+#include "io/series.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/calendar.h"
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/text.h"
+#include "base/text_output.h"
+#include "base/text_stream.h"
+#include "io/free_values.h"
+
+namespace kor {
+
+namespace {
+
+text_stream open_series(const std::string& file) {
+    if (!file_exists(file)) diag_print_error("Could not find file: " + trimmed(file));
+    return text_stream(file);
+}
+
+std::string at_line(int number) { return "  at line " + std::to_string(number); }
+
+[[noreturn]] void problem(std::string_view text, const text_stream& in, int line) {
+    diag_print_error(text, in.name(), at_line(line));
+}
+
+// A number in the columns first..last of a date, blanks around it allowed. Blank columns give the default.
+bool date_number(const std::string& text, int first, int last, int blank_value, int& value) {
+    value = blank_value;
+    const std::string columns = text.substr(first - 1, last - first + 1);
+    if (trimlen(columns) == 0) return blank_value >= 0;
+    return columns.find_first_not_of("0123456789 ") == std::string::npos &&
+           read_free(columns, value) == read_status::ok;
+}
+
+// A date in the fixed columns of MM/DD/YYYY hh:mm:ss, whatever stands between them.
+bool read_start_date(std::string text, double& day) {
+    text.resize(19, ' ');
+    date_time date;
+    const int needed = -1;
+    if (!date_number(text, 1, 2, needed, date.month) || !date_number(text, 4, 5, needed, date.day) ||
+        !date_number(text, 7, 10, needed, date.year) || !date_number(text, 12, 13, 0, date.hour) ||
+        !date_number(text, 15, 16, 0, date.minute) || !date_number(text, 18, 19, 0, date.second))
+        return false;
+    if (date.month < 1 || date.month > 12 || date.day < 1 || date.day > 31) return false;
+    day = cal2realday(date);
+    return true;
+}
+
+std::string date_text(double day, int digits) {
+    const date_time date = daynum2cal(day);
+    const auto two = [&](int value) { return integer(value, 2, digits); };
+    return two(date.month) + '/' + two(date.day) + '/' + integer(date.year, 4) + ' ' + two(date.hour) + ':' +
+           two(date.minute) + ':' + two(date.second);
+}
+
+}  // namespace
+
+int xys_read(const std::string& file, array1<float>& x, array1<float>& y) {
+    text_stream in = open_series(file);
+    std::string word;
+    int id = 0, n = 0;
+    if (!free_reader(in).read(word, id, n))
+        problem("Problem reading header of XYS file: ", in, in.line_number());
+
+    // The storage grows with the values that are there, not with the number that the header promises.
+    std::vector<float> values;
+    free_reader data(in);
+    const bool complete = n > 0 ? read_values(data, 2LL * n, values) : !in.at_end();
+    if (!complete) problem("Problem reading data in XYS file: ", in, in.line_number());
+    x.alloc(n);
+    y.alloc(n);
+    for (int i = 1; i <= n; ++i) {
+        x(i) = values[2 * std::size_t(i) - 2];
+        y(i) = values[2 * std::size_t(i) - 1];
+    }
+    return std::max(n, 0);
+}
+
+tsd_series tsd_read(const std::string& file) {
+    text_stream in = open_series(file);
+    tsd_series series;
+    if (!free_reader(in).read(series.name1)) diag_print_error("Problem reading file: ", in.name());
+    if (series.name1.substr(0, 11) != "TIME_SERIES") in.step_back();
+
+    int ncol = 0;
+    std::string date;
+    if (!free_reader(in).read(series.name1, series.name2, ncol, series.nrow, date) ||
+        !read_start_date(date, series.t0))
+        problem("Problem reading header in TSD file: ", in, in.line_number());
+    if (series.nrow < 1) series.nrow = in.line_count() - in.line_number();
+    if (ncol < 2)
+        diag_print_error("Invalid Number of Colums in TSD File: ", in.name(),
+                         "  Must be equal or greater than 2");
+    series.nval = ncol - 1;
+
+    std::vector<float> rows;  // time and values, row by row
+    for (int i = 1; i <= series.nrow; ++i) {
+        const int line = in.line_number() + 1;
+        free_reader row(in);
+        if (!read_values(row, ncol, rows)) problem("Problem reading data in TSD file: ", in, line);
+    }
+    series.times.alloc(series.nrow);
+    series.values.alloc(series.nrow, series.nval);
+    auto next = rows.begin();
+    for (int i = 1; i <= series.nrow; ++i) {
+        series.times(i) = *next++;
+        for (int c = 1; c <= series.nval; ++c) series.values(i, c) = *next++;
+    }
+    return series;
+}
+
+void tsd_write_header(const std::string& file, const std::string& name1, const std::string& name2, int nval,
+                      int nrow, double t0) {
+    text_output out(file);
+    out.line("TIME_SERIES");
+    out.line('"' + name1 + "\"  \"" + name2 + "\"  " + integer(nval + 1, 6) + "  " + integer(nrow, 6) +
+             "  \"" + date_text(t0, 2) + '"');
+    out.close();
+}
+
+void tsd_write_row(const std::string& file, int n, float time, const array1<float>& values) {
+    constexpr int values_per_line = 10000;
+    if (!file_exists(file)) diag_print_error("Could not find output file: ", trimmed(file));
+    text_output out(file, text_output::at_end);
+    std::string line = fixed(time, 13, 3) + ' ';
+    for (int i = 1; i <= n; ++i) {
+        line += fixed(values(i), 11, 4);
+        if (i % values_per_line == 0 && i < n) {
+            out.line(line);
+            line.clear();
+        }
+    }
+    out.line(line);
+    out.close();
+}
+
+void tsd_write_series(const std::string& file, const std::string& name1, int mode, const std::string& name2,
+                      int ncount, int nrow, double t0, const array1<float>& times,
+                      const array2<float>& values) {
+    if (!file_exists(file)) diag_print_error("Could not open file: ", trimmed(file), "  File does not exist");
+    text_output out(file, mode <= 1 ? text_output::anew : text_output::at_end);
+    if (mode <= 1)
+        out.line('"' + name1 + "\" \"" + name2 + "\" " + free_form(ncount) + ' ' + free_form(nrow) + " \"" +
+                 date_text(t0, 1) + '"');
+    for (int i = 1; mode >= 1 && i <= std::max(nrow, 1); ++i) {
+        std::string line = free_form(times(i));
+        for (int c = 1; c <= ncount; ++c) line += ' ' + free_form(values(i, c));
+        out.line(line);
+    }
+    out.close();
+}
+
+}  // namespace kor
