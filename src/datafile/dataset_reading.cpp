@@ -246,6 +246,23 @@ zl_id zlReadActiveValuesAtIndex(zl_id dataset, int index, int first_step, int st
                : zl_wrong_object;
 }
 
+static zl_id store_flags(zl_id status, const std::vector<unsigned char>& bytes, int* flags) {
+    if (status >= 0)
+        std::transform(bytes.begin(), bytes.end(), flags, [](unsigned char b) { return b != 0; });
+    return status;
+}
+void zelb_read_active_values_timestep(zl_id dataset, int timestep, int n, model_array<int> active,
+                                      zl_id& status) {
+    std::vector<unsigned char> bytes(std::max(n, 0));
+    status = store_flags(zlReadActiveValuesTimestep(dataset, timestep, n, bytes.data()), bytes, active);
+}
+void zelb_read_active_values_at_index(zl_id dataset, int index, int first_step, int steps,
+                                      model_array<int> active, zl_id& status) {
+    std::vector<unsigned char> bytes(std::max(steps, 0));
+    status = store_flags(zlReadActiveValuesAtIndex(dataset, index, first_step, steps, bytes.data()), bytes,
+                         active);
+}
+
 // ---- Time steps
 
 zl_id zlReadScalarValuesTimestep(zl_id dataset, int timestep, int n, float* values) {

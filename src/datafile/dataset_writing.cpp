@@ -30,13 +30,15 @@ struct value_range {
     T minimum = std::numeric_limits<T>::infinity(), maximum = -std::numeric_limits<T>::infinity();
 };
 
-// Several running extremes side by side, so that the loop runs as vector code. A NaN is never an extreme.
 template <class T>
-value_range<T> range_of(std::size_t n, const T* values, std::optional<T> null) {
-    constexpr std::size_t lanes = 16;
+constexpr T no_null = std::numeric_limits<T>::quiet_NaN();  // equals no value
+
+// Extremes of value_at(0) to value_at(n - 1) but for those left out. Several run side by side, so that the
+// loop is vector code; a NaN is never an extreme.
+template <class T, class ValueAt>
+value_range<T> range_of(std::size_t n, T left_out, ValueAt&& value_at) {
+    constexpr std::size_t lanes = 64 / sizeof(T);
     constexpr T none_yet_low = value_range<T>().minimum, none_yet_high = value_range<T>().maximum;
-    const T left_out =
-        null.value_or(std::numeric_limits<T>::quiet_NaN());  // equals nothing when there is no null
     std::array<T, lanes> low, high;
     low.fill(none_yet_low);
     high.fill(none_yet_high);
@@ -47,9 +49,9 @@ value_range<T> range_of(std::size_t n, const T* values, std::optional<T> null) {
     };
     std::size_t i = 0;
     for (; i + lanes <= n; i += lanes) {
-        for (std::size_t lane = 0; lane < lanes; ++lane) take(lane, values[i + lane]);
+        for (std::size_t lane = 0; lane < lanes; ++lane) take(lane, value_at(i + lane));
     }
-    for (; i < n; ++i) take(0, values[i]);
+    for (; i < n; ++i) take(0, value_at(i));
     return {*std::min_element(low.begin(), low.end()), *std::max_element(high.begin(), high.end())};
 }
 
@@ -68,34 +70,34 @@ std::optional<T> null_value(zl_id dataset) {
 template <class T>
 value_range<T> zlpScalarMinMax(zl_id dataset, int n, const T* values) {
     const std::optional<T> null = null_value<T>(dataset);
-    const value_range<T> range = range_of(n, values, null);
+    const value_range<T> range =
+        range_of(n, null.value_or(no_null<T>), [=](std::size_t i) { return values[i]; });
     if (range.minimum <= range.maximum) return range;
-    const T none = null.value_or(std::numeric_limits<T>::quiet_NaN());
+    const T none = null.value_or(no_null<T>);
     return {none, none};
 }
 
-// Magnitudes of n points of c components; null components count as 0.
+// Null components count as 0.
+template <class T>
+double squared_magnitude(int c, const T* point, T left_out) {
+    double sum = 0.0;
+    for (int k = 0; k < c; ++k) {
+        const double v = point[k] == left_out ? T(0) : point[k];
+        sum += v * v;
+    }
+    return sum;
+}
+
+// Magnitudes of n points of c components.
 template <class T>
 value_range<T> magnitude_range(zl_id dataset, int n, int c, const T* values) {
-    constexpr int points_at_once = 512;
-    const T left_out = null_value<T>(dataset).value_or(std::numeric_limits<T>::quiet_NaN());
-    std::array<double, points_at_once> squares;
-    value_range<double> all;
-    for (int begin = 0; begin < n; begin += points_at_once) {
-        const int points = std::min(points_at_once, n - begin);
-        squares.fill(0.0);
-        for (int k = 0; k < c; ++k) {
-            const T* component = values + std::size_t(begin) * c + k;
-            for (int i = 0; i < points; ++i) {
-                const double v = component[std::size_t(i) * c];
-                squares[i] += v == left_out ? 0.0 : v * v;
-            }
-        }
-        const value_range<double> some = range_of<double>(points, squares.data(), {});
-        all.minimum = std::min(all.minimum, some.minimum);
-        all.maximum = std::max(all.maximum, some.maximum);
-    }
-    return {T(std::sqrt(all.minimum)), T(std::sqrt(all.maximum))};
+    const T left_out = null_value<T>(dataset).value_or(no_null<T>);
+    // The usual two components as a constant give a faster loop.
+    const auto planar = [=](std::size_t i) { return squared_magnitude(2, values + 2 * i, left_out); };
+    const auto any = [=](std::size_t i) { return squared_magnitude(c, values + c * i, left_out); };
+    const value_range<double> squares =
+        c == 2 ? range_of(n, no_null<double>, planar) : range_of(n, no_null<double>, any);
+    return {T(std::sqrt(squares.minimum)), T(std::sqrt(squares.maximum))};
 }
 
 // ---- One time step. A row is {n} for a scalar and {n, c} for a vector.

@@ -170,12 +170,16 @@ inline constexpr model_call<zlGetDatasetTimeUnits> zelb_get_dataset_time_units{}
 inline constexpr model_call<zlReadDatasetTimes> zelb_read_dataset_times{};
 inline constexpr model_call<zlReadDatasetMins> zelb_read_dataset_mins{};
 inline constexpr model_call<zlReadDatasetMaxs> zelb_read_dataset_maxs{};
-inline constexpr model_call<zlReadActiveValuesTimestep> zelb_read_active_values_timestep{};
-inline constexpr model_call<zlReadActiveValuesAtIndex> zelb_read_active_values_at_index{};
 inline constexpr model_call<zlReadScalarValuesTimestep> zelb_read_scalar_values_timestep{};
 inline constexpr model_call<zlReadScalarValuesAtIndex> zelb_read_scalar_values_at_index{};
 inline constexpr model_call<zlReadScalarValuesAtIndices> zelb_read_scalar_values_at_indices{};
 inline constexpr model_call<zlReadVectorValuesTimestep> zelb_read_vector_values_timestep{};
 inline constexpr model_call<zlReadVectorValuesAtIndex> zelb_read_vector_values_at_index{};
+
+// The models hold flags as whole numbers, 1 or 0.
+void zelb_read_active_values_timestep(zl_id dataset, int timestep, int n, model_array<int> active,
+                                      zl_id& status);
+void zelb_read_active_values_at_index(zl_id dataset, int index, int first_step, int steps,
+                                      model_array<int> active, zl_id& status);
 
 }  // namespace kor

@@ -278,11 +278,11 @@ TEST_F(datasets, activity_flags_follow_the_steps) {
     }
     EXPECT_EQ(plain_dataset(depth, "Active"), "byte [2 3] to [* 3] chunk [1 3]");
     EXPECT_EQ(plain_values(depth, "Active"), (values{1, 0, 1, 1, 0, 3}));
-    std::vector<unsigned char> flags(2);
+    std::vector<int> flags(2);
     zelb_read_active_values_at_index(depth, 3, 1, 2, flags, status);
-    EXPECT_EQ(flags, (std::vector<unsigned char>{1, 3}));
+    EXPECT_EQ(flags, (std::vector<int>{1, 1}));
     zelb_read_active_values_timestep(depth, 2, 2, flags, status);
-    EXPECT_EQ(flags, (std::vector<unsigned char>{1, 0}));
+    EXPECT_EQ(flags, (std::vector<int>{1, 0}));
 }
 
 TEST_F(datasets, questions_and_reads_that_do_not_fit_give_their_status) {

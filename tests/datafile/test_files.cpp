@@ -50,10 +50,16 @@ TEST_F(data_files, unfit_files_give_their_status_and_stay_as_they_are) {
     H5Tclose(type);
     H5Fclose(other);
 
+    zl_file whole;
+    zelb_create_file(name, true, whole, status);
+    whole.reset();
+    const std::string damaged = folder.write("damaged.h5", read_text_file(name).substr(0, 600));
+
     const std::pair<std::string, zl_id> cases[] = {{folder.file("missing.h5"), zl_not_hdf5},
                                                    {text, zl_not_hdf5},
                                                    {plain, zl_not_zelb},
-                                                   {blank, zl_not_zelb}};
+                                                   {blank, zl_not_zelb},
+                                                   {damaged, zl_not_zelb}};
     for (const auto& [file_name, expected] : cases) {
         zl_id file = 7;
         zelb_open_file(file_name, false, file, status);
@@ -78,6 +84,8 @@ TEST_F(data_files, file_held_by_another_program_is_not_emptied) {
     ASSERT_EQ(::flock(descriptor, LOCK_EX), 0);
     zelb_create_file(name, true, file, status);
     EXPECT_LT(status, 0);
+    zelb_open_file(name, false, file, status);
+    EXPECT_EQ(status, zl_not_zelb);
     EXPECT_EQ(read_text_file(name), before);
     ::close(descriptor);
     zelb_create_file(name, true, file, status);
