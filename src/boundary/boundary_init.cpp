@@ -36,6 +36,13 @@ void check_tidal_pairs() {
                            "  Tidal constituents will be ignored");
 }
 
+// Directions on the cards were turned into the grid's frame as they were read.
+void check_card_angle() {
+    if (bnd.card_angle.value_or(grid.grid_angle) != grid.grid_angle)
+        diag_print_warning("The card GRID_ANGLE stands behind boundary cards that give directions",
+                           "  These directions and gradients do not take the grid's angle into account");
+}
+
 void list_cellstrings() {
     bnd.cellstrings.clear();
     for_each_boundary([](int kind, const bnd_string& boundary) {
@@ -48,6 +55,7 @@ void list_cellstrings() {
 void bound_init() {
     drop_repeated_levels();
     check_tidal_pairs();
+    check_card_angle();
     if (grid.grid_type == grid_mesh && !bnd.xshore.empty())
         diag_print_error("Cross-shore boundary condition not supported",
                          "  Boundary ID file: " + bnd.xshore.front().bid_file);

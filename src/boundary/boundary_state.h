@@ -6,6 +6,7 @@
 // kind.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -202,6 +203,7 @@ struct bnd_state {
     // A tidal string and its table of constituents are two cards, in either order: the number of the record
     // that has its string and waits for the table, and of the one that waits for its string; 0 for none.
     int tidal_string_pending = 0, tidal_block_pending = 0;
+    std::optional<float> card_angle;  // the grid's angle at the first card that gave a direction
     std::vector<bnd_flux_rec> flux;
     std::vector<bnd_tidal_rec> tidal;
     std::vector<bnd_wse_rec> wse;

@@ -2,7 +2,6 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "boundary/boundary.h"
-#include "boundary/boundary_series.h"
 #include "boundary/nesting.h"
 #include "boundary/tidal_database.h"
 
@@ -16,23 +15,8 @@ namespace {
 
 }  // namespace
 
-bool bound_cards(text_stream& cards, const std::string& card) {
-    static const card_table table = {
-        unavailable_cards(
-            "open boundaries",
-            {"BOUNDARY_BEGIN", "QDRIVER_CELLSTRING", "TIDAL_CELLSTRING", "TIDAL_CONSTITUENTS_BEGIN",
-             "HARMONIC_CELLSTRING", "HARMONIC_BEGIN", "HARMONICS_BEGIN", "HARMONIC_COMPONENTS_BEGIN",
-             "HDRIVER_CELLSTRING", "MULTI_HDRIVER_CELLSTRING", "MULTI_VDRIVER_CELLSTRING",
-             "MULTI_HVDRIVER_CELLSTRING", "CROSS-SHORE_CELLSTRING", "CROSS_SHORE_CELLSTRING"}),
-    };
-    return table.read(cards, card);
-}
 void bound_print() {}
 
-void bound_read_flux(bnd_flux_rec& b) { not_built("Series", "FLUX_CURVE", b.data_file); }
-void bound_read_wse(bnd_wse_rec& b) { not_built("Series", "WSE_CURVE", b.data_file); }
-void bound_read_multi_wse(bnd_mwse_rec& b) { not_built("Series", "WSE_DATA", b.data_file); }
-void bound_read_multi_vel(bnd_mwsevel_rec& b) { not_built("Series", "VEL_DATA", b.vel.data_file); }
 
 double nest_read_control(bnd_parent_rec& parent) {
     not_built("Parent simulations", "PARENT_BEGIN", parent.control_file);
