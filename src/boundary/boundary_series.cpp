@@ -1,8 +1,9 @@
-// Reads the series that drive boundaries from curve files (XYS), time-series tables (TSD) and data files. Tables
-// hold seconds after a date of their own, the other files hours of the run.
+// Reads the series that drive boundaries from curve files (XYS), time-series tables (TSD) and data files.
+// Tables hold seconds after a date of their own, the other files hours of the run.
 #include "boundary/boundary_series.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/messages.h"
 #include "base/text.h"
@@ -28,10 +29,10 @@ series_file kind_of(const std::string& file) {
 
 // Takes the times of a table over into the clock of the run.
 void set_times(bnd_curve& series, const tsd_series& table) {
-    const double start = (table.t0 - timing.start_daynum) * 24.0;  // h
+    const double start = std::round((table.t0 - timing.start_daynum) * 86400.0);  // s
     series.npts = table.nrow;
     series.times.alloc(table.nrow);
-    for (int t = 1; t <= table.nrow; ++t) series.times(t) = float(table.times(t) / 3600.0 + start);
+    for (int t = 1; t <= table.nrow; ++t) series.times(t) = float((start + table.times(t)) / 3600.0);
 }
 
 void set_times(bnd_curve& series, array1<float> times) {
@@ -41,10 +42,10 @@ void set_times(bnd_curve& series, array1<float> times) {
 
 void check_series(const bnd_curve& series, int nvalues) {
     if (series.npts < 1 || nvalues != series.npts)
-        diag_print_error("Problem reading the series of a boundary", "  File: " + series.data_file,
-                         "  Path: " + series.data_path,
-                         "  It has " + std::to_string(series.npts) + " times and " +
-                             std::to_string(nvalues) + " values");
+        diag_print_error(
+            "Problem reading the series of a boundary", "  File: " + series.data_file,
+            "  Path: " + series.data_path,
+            "  It has " + std::to_string(series.npts) + " times and " + std::to_string(nvalues) + " values");
 }
 
 // One curve for the whole boundary; `name` is that of its values in a data file.
@@ -149,8 +150,7 @@ void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
         // A data file has the velocities through the four sides of a cell.
         const std::string dataset = cell_dataset("Velocity_", boundary.cells(j));
         const array1<float> left = read_cell_curve(series, "Left", dataset);
-        if (left.extent() != series.npts)
-            bnd_dataset_not_found(series.data_file, series.data_path, dataset);
+        if (left.extent() != series.npts) bnd_dataset_not_found(series.data_file, series.data_path, dataset);
         const array1<float> right = read_cell_curve(series, "Right", dataset);
         const array1<float> top = read_cell_curve(series, "Top", dataset);
         const array1<float> bottom = read_cell_curve(series, "Bottom", dataset);
