@@ -10,9 +10,14 @@ text_output::text_output(std::string_view file_name, start where)
     if (!out_) diag_print_error("Could not write file: ", name_);
 }
 
-void text_output::close() {
-    out_.close();
+void text_output::flush() {
+    out_.flush();
     if (!out_) diag_print_error("Could not write file: ", name_);
+}
+
+void text_output::close() {
+    flush();
+    out_.close();
 }
 
 }  // namespace kor

@@ -24,6 +24,7 @@ struct wind_state {
     cell_array<float> windx, windy;        // wind, m/s
     cell_array<float> windstrx, windstry;  // its stress over the water's density, m2/s2
     cell_array<float> windcoef;            // Lagrangian wind: stress times area over relative speed, m3/s
+    cell_array<float> atm_pres;            // atmospheric pressure, Pa
     cell_array<float> atm_dpx, atm_dpy;    // gradient of the atmospheric pressure, Pa/m
 
     bool has_cell_wind() const { return wind_field_on || metsta_on; }

@@ -9,12 +9,17 @@
 
 namespace kor {
 
+// One number. An empty field counts as missing.
+inline bool read_value(free_reader& in, float& value) {
+    value = std::numeric_limits<float>::quiet_NaN();
+    return in.read(value) && !std::isnan(value);
+}
+
 // Adds n numbers to the list, which grows only as they arrive: a wrong length reserves nothing. False when
 // one is missing or no number.
 inline bool read_values(free_reader& in, long long n, std::vector<float>& values) {
-    for (; n > 0; --n) {
-        float value = std::numeric_limits<float>::quiet_NaN();  // an empty field leaves it so
-        if (!in.read(value) || std::isnan(value)) return false;
+    for (float value; n > 0; --n) {
+        if (!read_value(in, value)) return false;
         values.push_back(value);
     }
     return true;

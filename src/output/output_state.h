@@ -2,11 +2,14 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace kor {
 
 struct out_state {
-    int zelb_compression = 0;  // of datasets in data files
+    int zelb_compression = 0;                        // of datasets in data files
+    std::string tecplot_dat_file, tecplot_his_file;  // latest state, and every zone of the run
+    std::vector<std::string> ascii_files;  // text datasets that this run has begun; kept by their writer
     bool save_points_on = false;
     bool obs_cells_on = false;
 };

@@ -14,6 +14,7 @@ struct sed_state {
     cell_array<float> zb1;           // previous bed elevation, m
     cell_array<float> alphat;        // total-load adaptation coefficient
     cell_array<float> dzb;           // bed change, m
+    cell_array<float> Ct;            // total concentration, kg/m3
     array2<float> Ctk, Ctk1, Ctk2;   // (i, class) concentration, kg/m3
     array2<float> btk, btk1, btk2;   // (i, class) total-load correction factor
     array2<float> dzbk;              // (i, class) bed change, m
