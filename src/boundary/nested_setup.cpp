@@ -18,16 +18,20 @@ enum parent_kind { flow_parent = 1, adcirc_parent = 2 };
 
 bool is_given(double value) { return std::abs(value + 999.0) >= 1e-4; }
 
-void derive_time_offset(bnd_parent_rec& parent) {
-    if (!is_given(parent.time_offset) && is_given(parent.par_start_day))
+// Of the parent's start and its distance from the start of this run, each gives the other.
+void settle_start(bnd_parent_rec& parent) {
+    if (is_given(parent.time_offset) && !is_given(parent.par_start_day))
+        parent.par_start_day = timing.start_daynum + parent.time_offset / 24.0;
+    if (is_given(parent.par_start_day) && !is_given(parent.time_offset))
         parent.time_offset = float((parent.par_start_day - timing.start_daynum) * 24.0);
 }
 
 void setup_flow_parent(bnd_parent_rec& parent) {
     parent.time_scale = 1.0f;
+    settle_start(parent);
     const double start_day = nest_read_control(parent);
     if (!is_given(parent.par_start_day)) parent.par_start_day = start_day;
-    derive_time_offset(parent);
+    settle_start(parent);
     if (parent.telescoping)
         nest_read_grid(parent);
     else
@@ -36,7 +40,7 @@ void setup_flow_parent(bnd_parent_rec& parent) {
 
 void setup_adcirc_parent(bnd_parent_rec& parent) {
     parent.time_scale = 1.0f / 3600.0f;
-    derive_time_offset(parent);
+    settle_start(parent);
     if (!is_given(parent.time_offset))
         diag_print_warning("Missing RELATIVE_START_TIME of the parent simulation",
                            "  Parent grid: " + parent.grid_file,

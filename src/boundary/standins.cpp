@@ -1,7 +1,6 @@
 // Stands in for what the open boundaries still lack: a card that asks for it stops the run.
 // Whoever builds one of these routines removes it here.
-#include "base/card_values.h"
-#include "boundary/boundary.h"
+#include "base/messages.h"
 #include "boundary/nesting.h"
 #include "boundary/tidal_database.h"
 
@@ -14,9 +13,6 @@ namespace {
 }
 
 }  // namespace
-
-void bound_print() {}
-
 
 double nest_read_control(bnd_parent_rec& parent) {
     not_built("Parent simulations", "PARENT_BEGIN", parent.control_file);
