@@ -18,8 +18,8 @@ void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap
     const int n = grid.ncells;
     if (basis.extent() != n) basis.alloc(n, steps + 1);
     ready_work_vector(z);
-    array2<float> H(steps + 1, steps);
-    float c[steps + 1], s[steps + 1], g[steps + 2], y[steps + 1];
+    // All count from 1.
+    float H[steps + 2][steps + 1], c[steps + 1], s[steps + 1], g[steps + 2], y[steps + 1];
     float target = 0.0f;
 
     for (int cycle = 1; cycle <= nit; ++cycle) {
@@ -47,31 +47,31 @@ void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap
 #pragma omp parallel for schedule(static)
             for (int i = 1; i <= n; ++i) next[i - 1] = ap(i) * z(i) - neighbour_sum(acoef, z, i);
             for (int m = 1; m <= j; ++m) {
-                H(m, j) = adbk(n, v(m), next);
-                aesmbpak(n, -H(m, j), v(m), next);
+                H[m][j] = adbk(n, v(m), next);
+                aesmbpak(n, -H[m][j], v(m), next);
             }
-            H(j + 1, j) = std::sqrt(adak(n, next) + tiny);
-            aesmak(n, 1.0f / std::max(H(j + 1, j), tiny), next);
+            H[j + 1][j] = std::sqrt(adak(n, next) + tiny);
+            aesmak(n, 1.0f / std::max(H[j + 1][j], tiny), next);
 
             // Givens rotations keep H triangular; the last entry of g is then the norm of the residual.
             for (int m = 1; m < j; ++m) {
-                const float above = H(m, j), below = H(m + 1, j);
-                H(m, j) = c[m] * above + s[m] * below;
-                H(m + 1, j) = c[m] * below - s[m] * above;
+                const float above = H[m][j], below = H[m + 1][j];
+                H[m][j] = c[m] * above + s[m] * below;
+                H[m + 1][j] = c[m] * below - s[m] * above;
             }
-            float length = std::sqrt(H(j, j) * H(j, j) + H(j + 1, j) * H(j + 1, j));
+            float length = std::sqrt(H[j][j] * H[j][j] + H[j + 1][j] * H[j + 1][j]);
             if (length == 0.0f) length = tiny;
-            c[j] = H(j, j) / length;
-            s[j] = H(j + 1, j) / length;
+            c[j] = H[j][j] / length;
+            s[j] = H[j + 1][j] / length;
             g[j + 1] = -s[j] * g[j];
             g[j] = c[j] * g[j];
-            H(j, j) = c[j] * H(j, j) + s[j] * H(j + 1, j);
+            H[j][j] = c[j] * H[j][j] + s[j] * H[j + 1][j];
         } while (j < steps && std::fabs(g[j + 1]) > target);
 
         for (int m = j; m >= 1; --m) {
             y[m] = g[m];
-            for (int l = m + 1; l <= j; ++l) y[m] -= H(m, l) * y[l];
-            y[m] /= H(m, m);
+            for (int l = m + 1; l <= j; ++l) y[m] -= H[m][l] * y[l];
+            y[m] /= H[m][m];
         }
         aesumbmck(n, j, v(1), y + 1, z.data());
         ilu_solve(n, z.data(), z.data());

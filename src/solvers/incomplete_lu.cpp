@@ -96,46 +96,55 @@ void nearest_last(std::span<factor_entry> entries, int row) {
     std::swap(entries[nearest], entries.back());
 }
 
-// Factorises row i, whose dependencies wait_for_row(j) makes sure of. Columns are those of the matrix as
-// pivoted so far. Returns whether the row calls for pivoting but Pivoting is off.
-template <bool Pivoting, class Wait>
-bool factorise_row(const ilu_rule& rule, int i, row_workspace& work, const Wait& wait_for_row) {
-    const auto& ia = matrix.ia;
-    const auto& ja = matrix.ja;
-    const auto& a_csr = matrix.a_csr;
-    const auto position = [](int column) { return Pivoting ? factors.position(column) : column; };
+// Takes the smallest of the columns from `next` on, in whose place the one at `next` then stands.
+int take_smallest(std::vector<int>& columns, int next, int count) {
+    int at = next, smallest = columns[next];
+    for (int k = next + 1; k < count; ++k) {
+        const bool smaller = columns[k] < smallest;
+        at = smaller ? k : at;
+        smallest = smaller ? columns[k] : smallest;
+    }
+    columns[at] = columns[next];
+    return smallest;
+}
 
-    work.make_room(std::size_t(ia(i + 1) - ia(i)) + 1);
+struct eliminated_row {
+    int entries, multipliers;  // in work.row and work.lower
+    float norm;                // mean magnitude of the row's entries in the matrix
+};
+
+// Takes row i of the matrix into work.row and eliminates its columns left of the diagonal, in increasing
+// order. position(column) tells where pivoting has moved a column; wait_for_row(j) returns once row j is
+// factorised.
+template <class Position, class Wait>
+eliminated_row eliminate_row(const ilu_rule& rule, int i, row_workspace& work, const Position& position,
+                             const Wait& wait_for_row) {
+    const auto& ia = matrix.ia;
     int count = 1, pending = 0, multipliers = 0;
     const auto add = [&](int column, float value) {
         work.row[count++] = {column, value};
         work.place[column] = count;
         if (column < i) work.pending[pending++] = column;
     };
+    work.make_room(std::size_t(ia(i + 1) - ia(i)) + 1);
     work.row[0] = {i, 0.0f};
     work.place[i] = 1;
-    float row_norm = 0.0f;
+    float norm = 0.0f;
     for (int q = ia(i); q < ia(i + 1); ++q) {
-        const int column = position(ja(q));
-        row_norm += std::fabs(a_csr(q));
+        const float value = matrix.a_csr(q);
+        const int column = position(matrix.ja(q));
+        norm += std::fabs(value);
         if (column == i)
-            work.row[0].value = a_csr(q);
+            work.row[0].value = value;
         else
-            add(column, a_csr(q));
+            add(column, value);
     }
-    row_norm /= float(ia(i + 1) - ia(i));
+    norm /= float(ia(i + 1) - ia(i));
 
     for (int next = 0; next < pending; ++next) {
-        int smallest = next, column = work.pending[next];
-        for (int k = next + 1; k < pending; ++k) {
-            const bool smaller = work.pending[k] < column;
-            smallest = smaller ? k : smallest;
-            column = smaller ? work.pending[k] : column;
-        }
-        work.pending[smallest] = work.pending[next];
+        const int column = take_smallest(work.pending, next, pending);
         const float value = work.row[work.place[column] - 1].value;
         work.place[column] = 0;
-
         wait_for_row(column);
         const factor_row& pivot_row = factors.upper(column);
         const float multiplier = value * pivot_row.inverse_pivot;
@@ -150,67 +159,106 @@ bool factorise_row(const ilu_rule& rule, int i, row_workspace& work, const Wait&
                 add(target, -multiplier * entry.value);
         }
     }
+    return {count, multipliers, norm};
+}
 
-    // L
-    const int kept_lower = std::min(multipliers, rule.lfil);
-    ilu_qsplit({work.lower.data(), std::size_t(multipliers)}, kept_lower);
-    const std::span<factor_entry> lower(work.lower.data(), kept_lower);
+std::span<factor_entry> select_lower(const ilu_rule& rule, const eliminated_row& row, row_workspace& work) {
+    const int kept = std::min(row.multipliers, rule.lfil);
+    ilu_qsplit({work.lower.data(), std::size_t(row.multipliers)}, kept);
+    return {work.lower.data(), std::size_t(kept)};
+}
 
-    // U: what exceeds the drop tolerance, closed up behind the diagonal
-    work.place[i] = 0;
-    int kept = 1;
-    for (int k = 1; k < count; ++k) {
+// The entries right of the diagonal; that itself stays at the front of work.row and counts towards the limit.
+std::span<factor_entry> select_upper(const ilu_rule& rule, const eliminated_row& row, row_workspace& work) {
+    const int i = work.row[0].column;
+    int count = 1;
+    for (int k = 1; k < row.entries; ++k) {
         const factor_entry entry = work.row[k];
         if (entry.column < i) continue;
         work.place[entry.column] = 0;
-        if (std::fabs(entry.value) > rule.droptol * row_norm) work.row[kept++] = entry;
+        if (std::fabs(entry.value) > rule.droptol * row.norm) work.row[count++] = entry;
     }
-    const int kept_upper = std::min(kept, rule.lfil) - 1;
-    ilu_qsplit({work.row.data() + 1, std::size_t(kept - 1)}, kept_upper + 1);
-    const std::span<factor_entry> upper(work.row.data() + 1, kept_upper);
+    work.place[i] = 0;
+    const int kept = std::min(count, rule.lfil);
+    ilu_qsplit({work.row.data() + 1, std::size_t(count - 1)}, kept);
+    return {work.row.data() + 1, std::size_t(kept - 1)};
+}
 
-    float& diagonal = work.row[0].value;
-    const float first_diagonal = std::fabs(diagonal);
+// The largest entry, if it is so much larger than the diagonal that it must take its place.
+factor_entry* find_pivot(std::span<factor_entry> upper, float diagonal, float permtol) {
     factor_entry* pivot = nullptr;
+    float largest = std::fabs(diagonal);
     for (factor_entry& entry : upper) {
         const float magnitude = std::fabs(entry.value);
-        if (magnitude > (pivot ? std::fabs(pivot->value) : first_diagonal) &&
-            rule.permtol * magnitude > first_diagonal)
+        if (magnitude > largest && permtol * magnitude > std::fabs(diagonal)) {
             pivot = &entry;
-    }
-    if constexpr (Pivoting) {
-        if (pivot) {
-            std::swap(diagonal, pivot->value);
-            const int from = pivot->column;
-            std::swap(factors.column_at(i), factors.column_at(from));
-            factors.position(factors.column_at(i)) = i;
-            factors.position(factors.column_at(from)) = from;
+            largest = magnitude;
         }
-        // Later rows may move these columns again, so the factors hold the matrix's own numbers until the
-        // end.
-        for (factor_entry& entry : lower) entry.column = factors.column_at(entry.column);
-        for (factor_entry& entry : upper) entry.column = factors.column_at(entry.column);
-    } else {
-        nearest_last(lower, i);
-        nearest_last(upper, i);
     }
-    if (diagonal == 0.0f) diagonal = (1e-4f + rule.droptol) * row_norm;
-    factors.lower(i) = {work.lower_store.add(lower), kept_lower, 1.0f};
-    factors.upper(i) = {work.upper_store.add(upper), kept_upper, 1.0f / diagonal};
-    return !Pivoting && pivot;
+    return pivot;
+}
+
+void store_row(const ilu_rule& rule, int i, float norm, std::span<const factor_entry> lower,
+               std::span<const factor_entry> upper, row_workspace& work) {
+    float diagonal = work.row[0].value;
+    if (diagonal == 0.0f) diagonal = (1e-4f + rule.droptol) * norm;
+    factors.lower(i) = {work.lower_store.add(lower), int(lower.size()), 1.0f};
+    factors.upper(i) = {work.upper_store.add(upper), int(upper.size()), 1.0f / diagonal};
 }
 
 void factorise_with_pivoting(int n, const ilu_rule& rule) {
-    factors.column_at.alloc(n);
-    std::iota(factors.column_at.begin(), factors.column_at.end(), 1);
-    factors.position = factors.column_at;
+    auto& column_at = factors.column_at;
+    auto& position = factors.position;
+    column_at.alloc(n);
+    std::iota(column_at.begin(), column_at.end(), 1);
+    position = column_at;
     row_workspace& work = workspaces.front();
     work.start(n);
-    for (int i = 1; i <= n; ++i) factorise_row<true>(rule, i, work, [](int) {});
+    for (int i = 1; i <= n; ++i) {
+        const eliminated_row row = eliminate_row(
+            rule, i, work, [&](int column) { return position(column); }, [](int) {});
+        const auto lower = select_lower(rule, row, work), upper = select_upper(rule, row, work);
+        float& diagonal = work.row[0].value;
+        if (factor_entry* pivot = find_pivot(upper, diagonal, rule.permtol)) {
+            const int from = pivot->column;
+            std::swap(diagonal, pivot->value);
+            std::swap(column_at(i), column_at(from));
+            position(column_at(i)) = i;
+            position(column_at(from)) = from;
+        }
+        // Later rows may move these columns again, so the factors hold the matrix's own numbers until the
+        // end.
+        for (const auto& part : {lower, upper})
+            for (factor_entry& entry : part) entry.column = column_at(entry.column);
+        store_row(rule, i, row.norm, lower, upper, work);
+    }
     for (auto* rows : {&factors.lower, &factors.upper})
         for (const factor_row& row : *rows)
             for (factor_entry& entry : std::span(row.entries, row.count))
-                entry.column = factors.position(entry.column);
+                entry.column = position(entry.column);
+}
+
+// Factorises the rows of one part of the schedule. Returns whether one of them calls for pivoting.
+bool factorise_part(const ilu_rule& rule, int part, row_workspace& work) {
+    auto& lower_links = factors.lower_links[part];
+    auto& upper_links = factors.upper_links[part];
+    lower_links.clear();
+    upper_links.clear();
+    bool needs_pivoting = false;
+    const auto [first, last] = cell_schedule.part(part);
+    for (int i = first; i <= last; ++i) {
+        const eliminated_row row = eliminate_row(
+            rule, i, work, [](int column) { return column; },
+            [part](int j) { cell_schedule.wait_for_row(j, part); });
+        const auto lower = select_lower(rule, row, work), upper = select_upper(rule, row, work);
+        if (find_pivot(upper, work.row[0].value, rule.permtol)) needs_pivoting = true;
+        for (const factor_entry& entry : lower) cell_schedule.link(lower_links, part, entry.column);
+        for (const factor_entry& entry : upper) cell_schedule.link(upper_links, part, entry.column);
+        nearest_last(lower, i);
+        nearest_last(upper, i);
+        store_row(rule, i, row.norm, lower, upper, work);
+    }
+    return needs_pivoting;
 }
 
 void factorise(int n, const ilu_rule& rule) {
@@ -226,20 +274,7 @@ void factorise(int n, const ilu_rule& rule) {
     // Without pivoting the rows can be shared between threads. Should a row call for it, start again with it.
     std::atomic<bool> needs_pivoting = false;
     cell_schedule.ascending([&](int part) {
-        row_workspace& work = workspaces[omp_get_thread_num()];
-        auto& lower_links = factors.lower_links[part];
-        auto& upper_links = factors.upper_links[part];
-        lower_links.clear();
-        upper_links.clear();
-        const auto wait_for_row = [part](int row) { cell_schedule.wait_for_row(row, part); };
-        const auto [first, last] = cell_schedule.part(part);
-        for (int i = first; i <= last; ++i) {
-            if (factorise_row<false>(rule, i, work, wait_for_row)) needs_pivoting = true;
-            for (const factor_entry& entry : std::span(factors.lower(i).entries, factors.lower(i).count))
-                cell_schedule.link(lower_links, part, entry.column);
-            for (const factor_entry& entry : std::span(factors.upper(i).entries, factors.upper(i).count))
-                cell_schedule.link(upper_links, part, entry.column);
-        }
+        if (factorise_part(rule, part, workspaces[omp_get_thread_num()])) needs_pivoting = true;
     });
     factors.pivoted = needs_pivoting;
     if (factors.pivoted) factorise_with_pivoting(n, rule);

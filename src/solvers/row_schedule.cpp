@@ -89,8 +89,8 @@ bool row_schedule::choose_shared(pace& measured) const {
     if (measured.build != build_) measured = {.build = build_};
     const unsigned sweep = measured.sweeps++;
     if (sweep < 2) return sweep == 1;
-    // The slower way gets another chance, first soon and then seldom.
-    const bool try_slower = std::has_single_bit(sweep) || sweep % 128 == 0;
+    // The slower way gets another chance after 8 sweeps, then more and more seldom.
+    const bool try_slower = (sweep >= 8 && std::has_single_bit(sweep)) || sweep % 128 == 0;
     return (measured.seconds[1] < measured.seconds[0]) != try_slower;
 }
 

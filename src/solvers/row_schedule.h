@@ -6,6 +6,9 @@
 // follows, at a distance, the threads on the runs before. For that the runs are cut into parts: a part waits
 // for those parts of other runs that it is linked to, and is marked when it is done. Runs are taken in order,
 // so that what a part waits for is always under way.
+//
+// Whether sharing pays depends on the numbering, on the size of the grid and on what else the processors do.
+// So each kind of sweep is timed both ways, again and again, and made in the faster one.
 #pragma once
 
 #include <omp.h>
@@ -45,7 +48,7 @@ class row_schedule {
     void descending(const links& needs, const Body& body) {
         sweep(&needs, body, [](int k, int count) { return count - 1 - k; });
     }
-    // Without links the body itself waits for every earlier row that it needs.
+    // Without links the body itself waits for every earlier row that it needs, by wait_for_row.
     template <class Body>
     void ascending(const Body& body) {
         sweep(nullptr, body, [](int k, int) { return k; });

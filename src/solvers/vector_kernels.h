@@ -7,31 +7,29 @@
 
 namespace kor {
 
-// Calls term(i) once for every i from 1 to n and returns the sum of what it gives. The calls run in parallel
-// and in any order.
-template <class Term>
-float sum_over(int n, const Term& term) {
-    constexpr int most_blocks = 256, run = 256;  // a run is short enough to be summed in single precision
-    const int runs = (n + run - 1) / run;
-    const int runs_per_block = (runs + most_blocks - 1) / most_blocks;
-    const int blocks = runs_per_block > 0 ? (runs + runs_per_block - 1) / runs_per_block : 0;
+// The sum of what sum_rows(first, last) gives for the blocks of rows 1 to n, which are taken in parallel.
+template <class SumRows>
+float sum_blocks(int n, const SumRows& sum_rows) {
+    constexpr int most_blocks = 256, smallest_block = 256;
+    const int size = std::max(smallest_block, (n + most_blocks - 1) / most_blocks);
+    const int blocks = (n + size - 1) / size;
     double block_sum[most_blocks];
 #pragma omp parallel for schedule(static)
-    for (int block = 0; block < blocks; ++block) {
-        double sum = 0.0;
-        const int end = std::min(runs, (block + 1) * runs_per_block);
-        for (int r = block * runs_per_block; r < end; ++r) {
-            const int last = std::min(n, (r + 1) * run);
-            float run_sum = 0.0f;
-#pragma omp simd reduction(+ : run_sum)
-            for (int i = r * run + 1; i <= last; ++i) run_sum += term(i);
-            sum += double(run_sum);
-        }
-        block_sum[block] = sum;
-    }
+    for (int block = 0; block < blocks; ++block)
+        block_sum[block] = sum_rows(block * size + 1, std::min(n, (block + 1) * size));
     double sum = 0.0;
     for (int block = 0; block < blocks; ++block) sum += block_sum[block];
     return float(sum);
+}
+
+// Calls term(i) once for every i from 1 to n, in parallel, and returns the sum of what it gives.
+template <class Term>
+float sum_over(int n, const Term& term) {
+    return sum_blocks(n, [&](int first, int last) {
+        double sum = 0.0;
+        for (int i = first; i <= last; ++i) sum += double(term(i));
+        return sum;
+    });
 }
 
 float adbk(int n, const float* a, const float* b);  // dot product

@@ -1,0 +1,155 @@
+// The linear solvers on square Cartesian grids of 250,000 and 1,000,000 cells.
+//
+// "copy" moves two vectors through memory and is what the kernels are measured against. The other cases stand
+// for the work of one implicit equation: the factorisation, one application of the factors, one product with
+// the matrix, and a whole pressure correction by GMRES.
+#include <benchmark/benchmark.h>
+#include <omp.h>
+
+#include <cmath>
+
+#include "flow/flow_state.h"
+#include "grid/grid_def.h"
+#include "solvers/compressed_rows.h"
+#include "solvers/incomplete_lu.h"
+#include "solvers/linear_solvers.h"
+#include "solvers/row_schedule.h"
+#include "solvers/solver_def.h"
+#include "solvers/vector_kernels.h"
+#include "support/test_grids.h"
+
+namespace {
+
+using namespace kor;
+
+face_array<float> acoef;
+cell_array<float> su, sp, res, phi, ap;
+
+void prepare(int side) {
+    static int prepared = 0;
+    if (prepared != side) {
+        omp_set_num_threads(8);
+        make_cartesian_grid(side, side, {.uniform = true});
+        prepared = side;
+    }
+    const int total = grid.ncells_total;
+    flow.iwet.alloc(total, 1);
+    acoef.alloc(4, total);
+    for (auto* field : {&su, &sp, &res, &phi, &ap}) field->alloc(total);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        su(i) = std::sin(0.001f * grid.x(i)) * std::cos(0.0007f * grid.y(i));
+        ap(i) = 0.05f;
+        for (int k = 1; k <= 4; ++k) {
+            const int neighbour = grid.cell2cell(k, i);
+            acoef(k, i) =
+                neighbour > grid.ncells ? 0.0f : 1.0f + 0.3f * std::sin(1e-5f * float(i + neighbour));
+            ap(i) += acoef(k, i);
+        }
+        sp(i) = -0.05f;
+    }
+}
+
+void prepare(const benchmark::State& state) {
+    prepare(int(state.range(0)));
+    omp_set_num_threads(int(state.range(1)));
+    solver_names();
+    solver_init();
+    solver_alloc();
+}
+
+void count_bytes(benchmark::State& state, int vectors) {
+    state.SetBytesProcessed(state.iterations() * 4 * vectors * grid.ncells);
+}
+
+void copy(benchmark::State& state) {
+    prepare(state);
+    const float* from = su.data();
+    float* to = phi.data();
+    for (auto _ : state) {
+#pragma omp parallel for simd schedule(static)
+        for (int i = 0; i < grid.ncells; ++i) to[i] = from[i];
+        benchmark::ClobberMemory();
+    }
+    count_bytes(state, 2);
+}
+
+void dot_product(benchmark::State& state) {
+    prepare(state);
+    for (auto _ : state) benchmark::DoNotOptimize(adbk(grid.ncells, su.data(), phi.data()));
+    count_bytes(state, 2);
+}
+
+void squares(benchmark::State& state) {
+    prepare(state);
+    for (auto _ : state) benchmark::DoNotOptimize(adak(grid.ncells, su.data()));
+    count_bytes(state, 1);
+}
+
+void scaled_update(benchmark::State& state) {
+    prepare(state);
+    for (auto _ : state) aesmbpak(grid.ncells, 0.5f, su.data(), phi.data());
+    count_bytes(state, 3);
+}
+
+void matrix_product(benchmark::State& state) {
+    prepare(state);
+    for (auto _ : state) {
+#pragma omp parallel for schedule(static)
+        for (int i = 1; i <= grid.ncells; ++i) phi(i) = ap(i) * su(i) - neighbour_sum(acoef, su, i);
+        benchmark::ClobberMemory();
+    }
+    count_bytes(state, 12);  // with the coefficients, the neighbours' numbers and that of the faces
+}
+
+void factorisation(benchmark::State& state) {
+    prepare(state);
+    coef2csr(acoef, ap);
+    for (int warm = 0; warm < 3; ++warm) ilutp(grid.ncells);
+    for (auto _ : state) ilutp(grid.ncells);
+}
+
+void triangular_solves(benchmark::State& state) {
+    prepare(state);
+    coef2csr(acoef, ap);
+    ilutp(grid.ncells);
+    for (int warm = 0; warm < 3; ++warm) ilu_solve(grid.ncells, su.data(), phi.data());
+    for (auto _ : state) ilu_solve(grid.ncells, su.data(), phi.data());
+}
+
+void pressure_correction(benchmark::State& state) {
+    prepare(state);
+    float sink = -0.05f;
+    const auto new_equation = [&] {
+        phi.fill(0.0f);
+        sp.fill(sink *= 1.0001f);
+    };
+    for (int warm = 0; warm < 3; ++warm) {
+        new_equation();
+        solve(acoef, su, sp, res, phi, eq_pressure);
+    }
+    for (auto _ : state) {
+        state.PauseTiming();
+        new_equation();
+        state.ResumeTiming();
+        solve(acoef, su, sp, res, phi, eq_pressure);
+    }
+}
+
+void sizes(benchmark::internal::Benchmark* bench) {
+    bench->ArgNames({"side", "threads"})->Unit(benchmark::kMillisecond)->UseRealTime();
+    for (const int side : {500, 1000})
+        for (const int threads : {1, 8}) bench->Args({side, threads});
+}
+
+BENCHMARK(copy)->Apply(sizes);
+BENCHMARK(dot_product)->Apply(sizes);
+BENCHMARK(squares)->Apply(sizes);
+BENCHMARK(scaled_update)->Apply(sizes);
+BENCHMARK(matrix_product)->Apply(sizes);
+BENCHMARK(factorisation)->Apply(sizes);
+BENCHMARK(triangular_solves)->Apply(sizes);
+BENCHMARK(pressure_correction)->Apply(sizes);
+
+}  // namespace
+
+BENCHMARK_MAIN();
