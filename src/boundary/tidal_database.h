@@ -17,7 +17,13 @@ struct tide_constituent {
 };
 using tide_table = std::array<tide_constituent, 37>;  // "M2" first
 
+// The factors and arguments at the start of a year, for 1850 to 2050; in other years 1 and 0.
 tide_table tide_const_table(int year);
+
+// The named constituents for a run that starts at any date and lasts so many days. The names are those of the
+// table, but for LAMBDA2. The program itself takes its years from the table.
+std::vector<tide_constituent> tidal_factors(int year, int month, int day, double hour, double length,
+                                            const std::vector<std::string>& names);
 
 // Extracts the constituents of a boundary whose cells are known: those it asks for, or all of the database.
 void bound_tidal_db_init(bnd_tdb_wse_rec& boundary);
