@@ -146,6 +146,8 @@ bool every_cell_dry() {
     return std::none_of(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, [](int wet) { return wet == 1; });
 }
 
+}  // namespace
+
 void derive_initial_flow() {
     flow_wetdry(0);
     if (every_cell_dry()) {  // a closed basin: nothing connects its water to a boundary
@@ -164,8 +166,6 @@ void derive_initial_flow() {
     fric_eval();
     flow_eddyvis();
 }
-
-}  // namespace
 
 void flow_setup() {
     read_input_version();

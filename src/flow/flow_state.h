@@ -41,7 +41,8 @@ struct flow_state {
     cell_array<float> su, sv, sp;           // source of u (or of a scalar), source of v, linearised sink
     cell_array<float> spu, spv;             // sinks of the momentum equations as solved
     cell_array<float> su_st, sv_st, sp_st;  // parts of the momentum terms that stay constant within a step
-    cell_array<float> sup_st, spp_st;       // the same of the pressure correction
+    cell_array<float> sup_st, spp_st;       // of the pressure correction: the previous levels' p as the time
+                                            // scheme weighs them, m2/s2, and its sink
     cell_array<float> pp, dppx, dppy;       // pressure correction and its gradient, m2/s2
     cell_array<float> anbsum, dcoef;  // sum of neighbour coefficients and velocity-correction coefficient
     cell_array<float> ddcoefx, ddcoefy;

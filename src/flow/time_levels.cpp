@@ -1,10 +1,12 @@
-// The end of a time step: the new time level becomes the previous one, and the previous one that before it.
+// The time levels. At the end of a step the new level becomes the previous one, and that the one before it; a
+// step that failed goes back to the previous level.
 #include <omp.h>
 
 #include <algorithm>
 #include <cmath>
 
 #include "flow/flow.h"
+#include "flow/flow_step.h"
 #include "grid/grid_def.h"
 #include "salinity/sal_state.h"
 #include "sediment/sed_state.h"
@@ -85,6 +87,31 @@ void flow_update() {
             }
         }
         if (salinity.calc_salinity) cells.copy(salinity.sal, salinity.sal1);
+    }
+}
+
+void restore_previous_level() {
+#pragma omp parallel
+    {
+        const cell_share cells(grid.ncells_total);
+        cells.copy(flow.iwet1, flow.iwet);
+        cells.copy_faces(flow.flux1, flow.flux);
+        cells.copy(flow.u1, flow.u);
+        cells.copy(flow.v1, flow.v);
+        cells.copy(flow.p1, flow.p);
+        cells.copy(flow.h1, flow.h);
+        for (cell_array<float>* correction : {&flow.pp, &flow.dppx, &flow.dppy}) cells.clear(*correction);
+        if (sed.calc_sedtrans) {
+            cells.copy(sed.zb1, grid.zb);
+            cells.copy_columns(sed.Ctk1, sed.Ctk);
+            if (sed.tlc_method > 0) cells.copy_columns(sed.btk1, sed.btk);
+            if (!sed.single_grain_size) {
+                for (int k = 1; k <= sed.pbk1.extent(2); ++k)
+                    for (int i = cells.first; i <= cells.last; ++i) sed.pbk(i, k, 1) = sed.pbk1(i, k);
+                cells.copy_columns(sed.db1, sed.db);
+            }
+        }
+        if (salinity.calc_salinity) cells.copy(salinity.sal1, salinity.sal);
     }
 }
 

@@ -1,0 +1,70 @@
+// Loops over the faces of the flow grid in the way of the flow step: every face once, from the cell that owns
+// it, with the corrections that faces need where the two centres do not lie on one normal.
+#pragma once
+
+#include "flow/flow_state.h"
+#include "grid/grid_def.h"
+#include "numerics/face_middle.h"
+#include "numerics/interpolation.h"
+
+namespace kor {
+
+struct flow_face {
+    int i, k;  // the owner and its number of the face
+    int n, b;  // the cell behind it and its number of the face
+
+    // Of that cell in face values; a dummy cell has none.
+    float weight() const { return n > grid.ncells ? 0.0f : face_interp_weight(k, i); }
+    float mean(const cell_array<float>& phi) const { return phi(i) + weight() * (phi(n) - phi(i)); }
+    bool is_wet() const { return flow.iwet(i) != 0 && flow.iwet(n) != 0; }
+
+    void set(face_array<float>& field, float value) const { field(k, i) = field(b, n) = value; }
+    void set_flux(float outflow) const {
+        flow.flux(k, i) = outflow;
+        flow.flux(b, n) = -outflow;
+    }
+};
+
+template <class F>
+void for_owned_faces(int i, F f) {
+    for (int j = 1, faces = grid.nfaceown(i); j <= faces; ++j) {
+        const int k = grid.kfaceown(j, i), n = grid.cell2cell(k, i);
+        f(flow_face{i, k, n, grid.cell_from_cell(k, i)});
+    }
+}
+
+// Visits every active cell, in a parallel region: with skewed(i) where its faces need the correction, with
+// plain(i) elsewhere.
+template <class Plain, class Skewed>
+void for_plain_and_skewed_cells(Plain plain, Skewed skewed) {
+    if (!timing.skewness_correction) {
+#pragma omp for schedule(static)
+        for (int i = 1; i <= grid.ncells; ++i) plain(i);
+        return;
+    }
+    const int *simple = grid.simple_cells.data(), *joint = grid.joint_cells.data();
+#pragma omp for schedule(static) nowait
+    for (int m = 0; m < grid.nsimple_cells; ++m) plain(simple[m]);
+#pragma omp for schedule(static) nowait
+    for (int m = 0; m < grid.njoint_cells; ++m) skewed(joint[m]);
+#pragma omp for schedule(static)
+    for (int i = 1; i <= grid.ncells_mesh; ++i) skewed(i);
+}
+
+// What the gradient (dx, dy) of a field adds to its value in cell i on the way along face k to the normal
+// through the middle of the face.
+inline float step_to_middle(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
+    if (grid.ncells_mesh == 0) {
+        const auto& width = grid.fnx(k, i) != 0.0f ? grid.cell_dy : grid.cell_dx;
+        if (!is_off_middle(width, k, i)) return 0.0f;
+    }
+    return dx(i) * grid.rpx(k, i) + dy(i) * grid.rpy(k, i);
+}
+
+// The difference that these steps make between the cell behind a face and cell i.
+inline float skewness(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
+    const int n = grid.cell2cell(k, i), b = grid.cell_from_cell(k, i);
+    return step_to_middle(b, n, dx, dy) - step_to_middle(k, i, dx, dy);
+}
+
+}  // namespace kor

@@ -1,0 +1,156 @@
+// One time step of the implicit flow model. Outer iterations solve the two momentum equations and the
+// pressure correction in turn until all three agree. A step that breaks down is undone and repeated with half
+// the time step.
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "boundary/boundary.h"
+#include "coupling/steering.h"
+#include "flow/flow.h"
+#include "flow/flow_step.h"
+#include "forcing/forcing.h"
+#include "grid/grid_def.h"
+#include "numerics/derivatives.h"
+#include "output/output.h"
+#include "solvers/solver_def.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+namespace {
+
+void check_scheme() {
+    static constexpr const char* names[] = {"IMPLICIT", "EXPLICIT", "SEMI-IMPLICIT"};
+    if (timing.solution_scheme != 0)
+        diag_print_error("Solution scheme not available: ",
+                         "  SOLUTION_SCHEME " + std::string(names[timing.solution_scheme]),
+                         "  This program has the IMPLICIT scheme only");
+    if (solver.solver_index == solver_adi)
+        diag_print_error("Matrix solver not available: ", "  MATRIX_SOLVER ADI", "  Choose another solver");
+}
+
+void evaluate_forcing() {
+    bound_eval();
+    flow_wetdry(0);
+    der_update();
+    if (steer.have_wave_sim) wave_wetdry();
+    if (wind.wind_curve_on) wind_curve_eval();
+    if (wind.pres_curve_on) pres_curve_eval();
+    if (wind.wind_field_on || wind.pres_field_on) windpresfield_eval();
+    if (wind.metsta_on) metsta_eval();
+}
+
+std::string residual_line(int iteration = timing.flow_iter) {
+    std::string line = " " + integer(iteration, 8);
+    for (int ieq : {eq_pressure, eq_u, eq_v}) line += "   " + scientific(solver.resid[ieq], 12, 4);
+    return line;
+}
+
+bool is_print_iteration() { return timing.flow_iter % timing.iter_print_interval == 0; }
+
+void print_residuals() {
+    if (timing.flow_iter == 2) console_line(residual_line(1));
+    if (is_print_iteration()) console_line(residual_line());
+}
+
+[[noreturn]] void stop_divergent() {
+    diag_print_error("Model is divergent", "  Please check model setup and restart run");
+}
+
+// Solves one equation; false when its solution is not a number.
+bool solve_field(int equation, cell_array<float>& su, const cell_array<float>& sp,
+                 cell_array<float>& residual, cell_array<float>& field) {
+    solve(flow.acoef, su, sp, residual, field, equation);
+    if (solver.solver_status != 0) return true;
+    if (timing.variable_timestep) return false;
+    if (!is_print_iteration()) diag_print_message(residual_line());
+    flow_step_stat(true);
+    diag_output();
+    stop_divergent();
+}
+
+// One outer iteration; false when a solution is not a number.
+bool iterate() {
+    flow_state& f = flow;
+    flux_bnd_distrib();
+    if (wind.wind_lagrangian == 1) wind_lagrangian_update();
+    coeffsourcesink_uv(adv_weight_momentum(timing.adv_scheme));
+    defcor_vec(timing.adv_scheme, f.u, f.v, f.dux, f.duy, f.dvx, f.dvy, f.su, f.sv);
+    bound_uv();
+    if (run.debug_mode) check_uv_coefs();
+    if (!solve_field(eq_u, f.su, f.spu, f.velx_res, f.u)) return false;
+    if (!solve_field(eq_v, f.sv, f.spv, f.vely_res, f.v)) return false;
+
+    coefsourcesink_pp();
+    bound_pp();
+    if (run.debug_mode) check_transport_coefs(eq_pressure);
+    if (!solve_field(eq_pressure, f.su, f.sp, f.pres_res, f.pp)) return false;
+    pvfc();
+
+    flow_grad_interp();
+    flux_bnd_distrib();
+    flux_bnd_update();
+    fric_eval();
+    flow_eddyvis();
+    if (run.debug_mode) flow_step_stat(false);
+    return true;
+}
+
+// The residuals are those before each solve. They do not show whether the last solution is sound.
+bool is_solution_finite() {
+    bool finite = true;
+#pragma omp parallel for schedule(static) reduction(&& : finite)
+    for (int i = 1; i <= grid.ncells; ++i)
+        finite = finite && std::isfinite(flow.p(i)) && std::isfinite(flow.u(i)) && std::isfinite(flow.v(i));
+    return finite;
+}
+
+// Iterates until the step converges or the iterations run out; false when it breaks down.
+bool try_step() {
+    evaluate_forcing();
+    diag_print_message(" ", "ntime=" + integer(timing.ntime, 8) + ",  dt=" + fixed(timing.dt, 8, 3) +
+                                ", time=" + scientific(timing.time_sec, 12, 5));
+    flow_srcsnk_static();
+
+    int& iteration = timing.flow_iter;
+    const int last = solver.outer_maxit;
+    for (iteration = 1; iteration <= last; ++iteration) {
+        if (!iterate()) return false;
+        print_residuals();
+        flow_conv_check();
+        int& status = solver.solver_status;
+        const bool ends = status == 0 || status == 2 || iteration == last;
+        if (!ends) continue;
+
+        if (status != 0 && !is_solution_finite()) status = 0;
+        // Debug mode has shown the residuals of a converged iteration already.
+        if (!is_print_iteration() && !(status == 2 && run.debug_mode)) console_line(residual_line());
+        log_lines({residual_line()});
+        if (status == 2) return true;
+        if (status != 0) continue;
+        flow_step_stat(true);
+        diag_output();
+        if (!timing.variable_timestep) stop_divergent();
+        return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+void flow_imp() {
+    check_scheme();
+    while (!try_step()) flow_recalculate();
+
+    hold_dry_cells();
+    if (wind.rainevap_on) flow_rainevap();
+    velface_eta();
+    fric_eval();
+    struct_report();
+    flow_step_stat(true);
+    if (flow.water_balance) flow_vol_balance();
+}
+
+}  // namespace kor

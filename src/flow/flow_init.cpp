@@ -1,0 +1,112 @@
+// Turns the settings of the flow model into its working state once the grid is known.
+#include <omp.h>
+
+#include <algorithm>
+
+#include "base/water.h"
+#include "flow/flow.h"
+#include "grid/grid.h"
+#include "numerics/advection.h"
+#include "solvers/solver_def.h"
+
+namespace kor {
+
+namespace {
+
+void find_water_properties() {
+    flow_state& f = flow;
+    const float temperature = f.water_temperature;
+    switch (f.density_formula) {
+        case 0:
+            f.water_salinity = water_salinity(temperature, f.water_density);
+            break;
+        case 1:
+            f.water_density = water_dens_eckart(temperature, f.water_salinity);
+            break;
+        case 2:
+            f.water_density = water_dens_eos80(temperature, f.water_salinity);
+            break;
+        case 3:
+            f.water_density = water_dens_unesco(temperature, f.water_salinity);
+            break;
+    }
+    if (f.viscosity_formula == 1) f.water_viscosity = water_visc(temperature);
+    if (f.viscosity_formula == 2)
+        f.water_viscosity = water_visc_sal(temperature, f.water_salinity) / f.water_density;
+}
+
+void settle_drying_depths() {
+    flow_state& f = flow;
+    if (grid.ncells_mesh > 0) f.narrow_channels = true;
+    f.drying_depth = std::max(f.drying_depth, 1e-5f);  // velocities are fluxes over depths
+    if (!f.narrow_channels) {
+        f.drying_depth_one_cell = 5.0f * f.drying_depth;
+        f.drying_depth_two_cell = 2.0f * f.drying_depth;
+    }
+    f.min_depth = f.drying_depth;
+}
+
+void start_previous_levels() {
+    flow_state& f = flow;
+    f.u1 = f.u;
+    f.v1 = f.v;
+    f.p1 = f.p;
+    f.h1 = f.h;
+    if (!three_level()) return;
+    f.u2 = f.u1;
+    f.v2 = f.v1;
+    f.p2 = f.p1;
+    f.h2 = f.h1;
+    const float w = timing.implicit_weight;
+    timing.tl_c1 = 1.0f + 0.5f * w;
+    timing.tl_c2 = 1.0f + w;
+    timing.tl_c3 = 0.5f * w;
+}
+
+double mean_over_active_cells(const cell_array<float>& values) {
+    double sum = 0.0;
+    for (int i = 1; i <= grid.ncells; ++i) sum += values(i);
+    return sum / grid.ncells;
+}
+
+void find_coriolis_parameters() {
+    if (!grid.lat_path.empty() && grid.lat_path != "NONE") {
+        grid.cell_lat.alloc(grid.ncells_total);
+        grid_read_lats();
+        grid.grid_latitude = float(mean_over_active_cells(grid.cell_lat));
+        grid.cell_lat.release();
+    }
+    flow.coriolis_f0 = coriolis_fplane(grid.grid_latitude);
+    flow.fcor.alloc(grid.ncells_total, flow.coriolis_f0);
+    if (flow.coriolis_plane != 2) return;
+    const cell_array<float>& northing = grid.nsimple_cells > 0 ? grid.yglobal : grid.y;
+    coriolis_betaplane(grid.grid_latitude, float(mean_over_active_cells(northing)), northing, flow.fcor);
+}
+
+void settle_mixing_and_advection() {
+    constexpr int constant = 0, parabolic = 2, subgrid_wu = 3;
+    int &model = flow.turbulence_model, &scheme = timing.adv_scheme;
+    if (model >= subgrid_wu && flow.eddy_horiz < 1e-6f) model = parabolic;
+    // Without diffusion these schemes are the upwind scheme.
+    const bool needs_diffusion = scheme >= adv_scheme_hybrid && scheme <= adv_scheme_exponential;
+    if (model == constant && flow.eddy_constant < 1e-6f && needs_diffusion) scheme = adv_scheme_upwind;
+}
+
+}  // namespace
+
+void flow_init() {
+    check_time_step();
+    find_water_properties();
+    clock_init();
+    flow_alloc();
+    settle_drying_depths();
+    flow_wetdry(0);
+    start_previous_levels();
+    find_coriolis_parameters();
+    settle_mixing_and_advection();
+    solver_init();
+    if (timing.omp_threads > 0) omp_set_num_threads(timing.omp_threads);
+    if (grid.njoint_cells == 0 && grid.ncells_mesh == 0) timing.skewness_correction = false;
+}
+
+}  // namespace kor

@@ -1,0 +1,50 @@
+// Undoes a flow step that broke down and prepares it with half the time step.
+#include <algorithm>
+#include <cmath>
+
+#include "base/messages.h"
+#include "boundary/boundary.h"
+#include "flow/flow.h"
+#include "flow/flow_step.h"
+#include "numerics/derivatives.h"
+#include "output/output.h"
+
+namespace kor {
+
+namespace {
+
+// Back to the start of the failed step, never before that of the run, and forward by the new step.
+void halve_time_step() {
+    time_state& t = timing;
+    const double step_start = std::max(double(t.time_start), t.time_sec_dp - t.dt_dp);
+    ++t.halving_count;
+    t.temporal_scheme = 1;
+    t.steps_since_dt_change = 1;
+    t.dt_dp = std::ldexp(t.dt_base, -t.halving_count);
+    t.dt = float(t.dt_dp);
+    t.time_sec_dp = step_start + t.dt_dp;
+    t.time_sec = float(t.time_sec_dp);
+    t.time_hrs = t.time_sec / 3600.0f;
+}
+
+}  // namespace
+
+void flow_recalculate() {
+    halve_time_step();
+    if (timing.dt_base / 256.0 >= timing.dt) {
+        diag_output();
+        diag_print_error("Model is divergent", "  Please check model setup and restart run");
+    }
+    console_line("");
+    console_line(" Time Step Reduced. Recalculating ...");
+
+    restore_previous_level();
+    flow_wetdry(0);
+    der_update();
+    flux_bnd_update();
+    flow_grad_restart();
+    fric_eval();
+    flow_eddyvis();
+}
+
+}  // namespace kor

@@ -1,0 +1,100 @@
+// The end of a flow step: rain and evaporation, and the water levels and velocities of the new time level.
+#include <algorithm>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "boundary/boundary_state.h"
+#include "flow/flow.h"
+#include "flow/flow_step.h"
+#include "forcing/wind_state.h"
+#include "grid/grid_def.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+void hold_dry_cells() {
+    // Just above the drying depth, so that rounding cannot keep the cell dry
+    const float film = 1.01f * flow.drying_depth;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (flow.iwet(i) != 0) continue;
+        const float film_level = gravity * (grid.zb(i) + film);
+        flow.p(i) = flow.p1(i) > film_level ? flow.p1(i) : std::min(flow.p(i), film_level);
+        flow.h(i) = std::max(flow.min_depth, flow.p(i) * gravinv - grid.zb(i));
+    }
+}
+
+void flow_rainevap() {
+    const float rise = gravity * timing.ramp * (wind.rain_rate - wind.evap_rate) * timing.dt / 3600.0f;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        flow.p(i) += rise;
+        if (flow.iwet(i) != 1) continue;
+        flow.eta(i) = flow.p(i) * gravinv;
+        flow.h(i) = std::max(flow.min_depth, flow.eta(i) - grid.zb(i));
+    }
+}
+
+namespace {
+
+struct range {
+    float low = 1.0e6f, high = -1.0e6f;
+
+    void add(float value) {
+        low = std::min(low, value);
+        high = std::max(high, value);
+    }
+    float limited(float value) const { return std::min(std::max(value, low), high); }
+};
+
+// Keeps the velocity of a rectangular cell within those through its faces. Faces across the other axis count
+// as 0, so the range always holds it.
+void limit_by_faces(int i) {
+    range u, v;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+        const float normal = flow.flux(k, i) / (flow.hk(k, i) * grid.ds(k, i));
+        u.add(grid.fnx(k, i) * normal);
+        v.add(grid.fny(k, i) * normal);
+    }
+    flow.u(i) = u.limited(flow.u(i));
+    flow.v(i) = v.limited(flow.v(i));
+    const float current_x = flow.u(i) - flow.us(i), current_y = flow.v(i) - flow.vs(i);
+    flow.uv(i) = std::sqrt(current_x * current_x + current_y * current_y);
+}
+
+void still_dry_cell(int i) {
+    flow.h(i) = std::max(flow.h(i), flow.min_depth);
+    flow.u(i) = flow.v(i) = flow.us(i) = flow.vs(i) = flow.uv(i) = 0.0f;
+    flow.eta(i) = -999.0f;
+}
+
+void check_flux_boundary(const bnd_flux_rec& boundary) {
+    float inflow = 0.0f;
+    for (int j = 1; j <= boundary.ncells; ++j) inflow -= flow.flux(boundary.faces(j), boundary.cells(j));
+    if (!(std::abs((inflow - boundary.q_now) / boundary.q_now) > 0.001f)) return;
+    diag_print_warning("Problem distributing flow at flux boundary ",
+                       "  Flux Boundary:   " + free_form(boundary.bid),
+                       "  Specified Flux:  " + free_form(boundary.q_now) + " m^3/s",
+                       "  Calculated Flux: " + free_form(inflow) + " m^3/s");
+}
+
+}  // namespace
+
+void velface_eta() {
+    const bool rectangular = grid.ncells_mesh < 1;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) flow.viskt(k, i) = flow.visk(k, i);
+        if (flow.iwet(i) != 1 || !(flow.h(i) > flow.min_depth)) {
+            still_dry_cell(i);
+            continue;
+        }
+        flow.eta(i) = flow.p(i) * gravinv;
+        if (rectangular) limit_by_faces(i);
+    }
+    for (const bnd_flux_rec& boundary : bnd.flux) check_flux_boundary(boundary);
+    struct_velface();
+}
+
+}  // namespace kor

@@ -1,0 +1,211 @@
+// Wetting and drying: decides which cells take part in the flow equations.
+//
+// The depth decides first. Cells that cannot carry flow are then dried as well: isolated ones, strips of one
+// or two cells, and ponds without a connection to an open boundary or a structure. Cells that have just
+// become wet take their velocity from their neighbours.
+#include <algorithm>
+#include <vector>
+
+#include "boundary/boundary_state.h"
+#include "flow/faces.h"
+#include "flow/flow.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+namespace {
+
+enum { recompute_flags = 0, only_dry = 1 };
+
+void find_depths(int mode) {
+    const float drying_depth = flow.drying_depth, min_depth = flow.min_depth;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        const float depth = flow.p(i) * gravinv - grid.zb(i);
+        if (depth >= drying_depth) {
+            flow.h(i) = depth;
+            if (mode == recompute_flags) flow.iwet(i) = 1;
+        } else {
+            flow.h(i) = std::max(depth, min_depth);
+            flow.iwet(i) = 0;
+        }
+    }
+}
+
+void close_walls() {
+    const auto& walls = bnd.wall_bnd;
+    for (int j = 1; j <= walls.ncells; ++j) flow.iwet(grid.cell2cell(walls.faces(j), walls.cells(j))) = 0;
+}
+
+int wet_neighbours(int i) {
+    int wet = 0;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) wet += flow.iwet(grid.cell2cell(k, i));
+    return wet;
+}
+
+// ---- Cells that cannot carry flow
+
+// A cell without wet neighbours is no wet cell's neighbour, so one pass is enough.
+void dry_isolated_cells() {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (flow.iwet(i) == 1 && wet_neighbours(i) == 0) flow.iwet(i) = 0;
+}
+
+int wet_on_side(int i, int side) {
+    int wet = 0;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+        if (grid.face_dir(k, i) == side) wet += flow.iwet(grid.cell2cell(k, i));
+    return wet;
+}
+
+// Two cells away on that side.
+int wet_behind_side(int i, int side) {
+    int wet = 0;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+        if (grid.face_dir(k, i) == side) wet += wet_on_side(grid.cell2cell(k, i), side);
+    return wet;
+}
+
+bool lies_in_shallow_strip(int i) {
+    const int wet = wet_neighbours(i);
+    if (wet <= 1) return true;
+    if (wet == grid.ncface(i)) return false;
+
+    const float h = flow.h(i);
+    if (h < flow.drying_depth_one_cell) {
+        const bool one_wide_y = wet_on_side(i, side_north) + wet_on_side(i, side_south) == 0;
+        const bool one_wide_x = wet_on_side(i, side_east) + wet_on_side(i, side_west) == 0;
+        if (one_wide_x || one_wide_y) return true;
+    }
+    if (h < flow.drying_depth_two_cell) {
+        // Dry on one side, and dry again behind the neighbour on the other. The south side needs no test of
+        // its own: once the northern row of a strip has dried, the other one is one cell wide.
+        for (const int side : {side_north, side_east, side_west})
+            if (wet_on_side(i, side) + wet_behind_side(i, opposite_face[side]) == 0) return true;
+    }
+    return false;
+}
+
+// Each cell sees at once what has become of the cells before it.
+void dry_narrow_strips() {
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if (flow.iwet(i) != 1 || !lies_in_shallow_strip(i)) continue;
+            flow.iwet(i) = 0;
+            changed = true;
+        }
+    }
+}
+
+// ---- Ponds
+
+// Kept between calls, so that a time step allocates nothing.
+cell_array<int> is_reached;
+std::vector<int> reached_cells;  // whose neighbours have not been visited
+std::vector<int> new_cells;
+std::vector<float> new_u, new_v, new_vis;
+
+}  // namespace
+
+void flow_pond() {
+    if (is_reached.extent() != grid.ncells_total) is_reached.alloc(grid.ncells_total);
+    is_reached.fill(0);
+    for (const bnd_cellstring_rec& string : bnd.cellstrings) {
+        for (int j = 1; j <= string.ncells; ++j) {
+            const int c = string.cells(j), dummy = grid.cell2cell(string.faces(j), c);
+            is_reached(c) = flow.iwet(c);
+            is_reached(dummy) = flow.iwet(dummy);
+        }
+    }
+    struct_keep_state(flow.iwet, is_reached);
+
+    reached_cells.clear();
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (is_reached(i) == 1) reached_cells.push_back(i);
+    while (!reached_cells.empty()) {
+        const int i = reached_cells.back();
+        reached_cells.pop_back();
+        for (int k = 1; k <= grid.ncface(i); ++k) {
+            const int n = grid.cell2cell(k, i);
+            if (flow.iwet(n) != 1 || is_reached(n) == 1) continue;
+            is_reached(n) = 1;
+            if (n <= grid.ncells) reached_cells.push_back(n);
+        }
+    }
+
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells_total; ++i)
+        if (is_reached(i) == 0 && flow.iwet(i) == 1) flow.iwet(i) = 0;
+}
+
+namespace {
+
+// ---- What follows from the flags
+
+// Marks narrow cells and stops everything on the faces beside dry cells. Returns the number of new wet cells.
+int update_cells_and_faces() {
+    int new_wet = 0;
+#pragma omp parallel for schedule(static) reduction(+ : new_wet)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const bool wet = flow.iwet(i) == 1;
+        if (grid.ncells_mesh == 0) flow.inarrow(i) = wet && grid.ncface(i) - wet_neighbours(i) >= 2;
+        if (wet && flow.iwet1(i) == 0) ++new_wet;
+        for_owned_faces(i, [](const flow_face& f) {
+            if (f.is_wet()) return;
+            f.set(flow.flux, 0.0f);
+            f.set(flow.visk, 0.0f);
+        });
+    }
+    return new_wet;
+}
+
+// Five passes, so that the values reach a few cells into a flooded area. Every pass reads what the one before
+// has left.
+void start_new_cells(int count) {
+    new_cells.clear();
+    for (int i = 1; i <= grid.ncells && int(new_cells.size()) < count; ++i)
+        if (flow.iwet(i) == 1 && flow.iwet1(i) == 0) new_cells.push_back(i);
+    for (auto* values : {&new_u, &new_v, &new_vis}) values->resize(new_cells.size());
+
+    for (int pass = 1; pass <= 5; ++pass) {
+#pragma omp parallel for schedule(static)
+        for (int m = 0; m < count; ++m) {
+            const int i = new_cells[m];
+            float u = 0.0f, v = 0.0f, vis = 0.0f;
+            for (int k = 1; k <= grid.ncface(i); ++k) {
+                const int n = grid.cell2cell(k, i);
+                u += flow.u(n);
+                v += flow.v(n);
+                vis += flow.vis(n);
+            }
+            const float wet = float(wet_neighbours(i)) + 1e-15f;
+            new_u[m] = u / wet / 1.25f;
+            new_v[m] = v / wet / 1.25f;
+            new_vis[m] = vis / wet;
+        }
+        for (int m = 0; m < count; ++m) {
+            flow.u(new_cells[m]) = new_u[m];
+            flow.v(new_cells[m]) = new_v[m];
+            flow.vis(new_cells[m]) = new_vis[m];
+        }
+    }
+}
+
+}  // namespace
+
+void flow_wetdry(int mode) {
+    if (mode == recompute_flags || mode == only_dry) find_depths(mode);
+    close_walls();
+    struct_gate_state();
+    if (flow.narrow_channels)
+        dry_isolated_cells();
+    else
+        dry_narrow_strips();
+    if (!flow.water_ponding) flow_pond();
+    if (const int count = update_cells_and_faces()) start_new_cells(count);
+    if (turbulence_names[flow.turbulence_model] == "MIXING-LENGTH") distance2wall(flow.dwall);
+}
+
+}  // namespace kor

@@ -1,0 +1,77 @@
+#include "support/flow_run.h"
+
+#include <iostream>
+
+#include "boundary/boundary.h"
+#include "boundary/boundary_state.h"
+#include "control/control.h"
+#include "coupling/steering.h"
+#include "flow/flow.h"
+#include "flow/fric_state.h"
+#include "forcing/forcing.h"
+#include "grid/grid_def.h"
+#include "numerics/derivatives.h"
+#include "numerics/interpolation.h"
+#include "solvers/solver_def.h"
+
+namespace kor {
+
+namespace {
+
+void set_defaults() {
+    flow_default();
+    solver_names();
+    fric_default();
+    bound_default();
+    wind_default();
+    der_default();
+    steer = steer_state{};
+    steer.steer_run_mode = run_flow;
+}
+
+}  // namespace
+
+flow_run::flow_run(float dt) : console_(std::cout.rdbuf(nullptr)) {
+    set_defaults();
+    timing.dt = timing.dt_prev = dt;
+    timing.dt_base = timing.dt_dp = dt;
+    timing.time_end = 1e30f;
+}
+
+flow_run::~flow_run() {
+    std::cout.rdbuf(console_);
+    std::cout.clear();
+    flow_dealloc();
+    set_defaults();
+}
+
+void flow_run::start(const std::function<double(double x, double y)>& level) {
+    bound_init();
+    flow_init();
+    solver_alloc();
+    node_weights_init();
+    der_init();
+    fric_init();
+    wind_init();
+    for (int i = 1; i <= grid.ncells_total; ++i)
+        flow.p(i) = gravity * float(level(grid.xrel(i), grid.yrel(i)));
+    derive_initial_flow();
+    flow_update();
+    timing.dt_prev = timing.dt;
+}
+
+void flow_run::step(int n) {
+    for (int taken = 0; taken < n; ++taken) {
+        flow_time_advance();
+        flow_imp();
+        flow_update();
+    }
+}
+
+double flow_run::volume() const {
+    double sum = 0.0;
+    for (int i = 1; i <= grid.ncells; ++i) sum += double(flow.h(i)) * grid.areap(i);
+    return sum;
+}
+
+}  // namespace kor

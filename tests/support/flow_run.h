@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <iosfwd>
+
+namespace kor {
+
+// A run of the flow model in the process of a test or benchmark, without card file and output. Make a grid
+// first, then construct one of these, change settings, start it and take steps.
+class flow_run {
+  public:
+    explicit flow_run(float dt);
+    ~flow_run();  // leaves all records at their defaults
+    flow_run(const flow_run&) = delete;
+    flow_run& operator=(const flow_run&) = delete;
+
+    // From a water level at rest, m, as a function of the place in the grid's own frame.
+    void start(const std::function<double(double x, double y)>& level);
+    void step(int n = 1);
+
+    double volume() const;  // of the water in the active cells, m3
+
+  private:
+    std::streambuf* console_;
+};
+
+}  // namespace kor
