@@ -27,7 +27,7 @@ bool is_readable_file(std::string_view name) { return !trimmed(name).empty() && 
 
 }  // namespace
 
-card_table::card_table(std::initializer_list<card_entry> entries) : entries_(entries) {
+card_table::card_table(std::vector<card_entry> entries) : entries_(std::move(entries)) {
     for (int i = 0; i < int(entries_.size()); ++i)
         for (std::string_view name : entries_[i].names) index_.try_emplace(card_name_text(name), i);
 }
@@ -58,12 +58,25 @@ card_entry unavailable_switch(std::string_view feature, std::vector<std::string_
             }};
 }
 
+card_entry text_card(std::vector<std::string_view> names, std::string& text) {
+    return {std::move(names), [&text](text_stream& cards) { card_read_text(cards, text); }};
+}
+
+card_entry switch_card(std::vector<std::string_view> names, bool& on) {
+    return {std::move(names), [&on](text_stream& cards) { card_read_onoff(cards, on); }};
+}
+
+card_entry known_without_effect(std::vector<std::string_view> names) {
+    return {std::move(names), [](text_stream&) {}};
+}
+
 bool is_comment(std::string_view card_name) {
     return card_name.empty() || card_name.front() == '!' || card_name.front() == '#';
 }
 
 bool read_card_block(text_stream& cards, const card_table& table,
-                     std::initializer_list<std::string_view> end_names, int max_lines) {
+                     std::initializer_list<std::string_view> end_names, int max_lines,
+                     void (*report_unknown)(const std::string& name)) {
     std::string_view line;
     for (int lines = 0; lines < max_lines && cards.next_line(line);) {
         const std::string name = first_word(line);
@@ -71,7 +84,7 @@ bool read_card_block(text_stream& cards, const card_table& table,
         ++lines;
         if (is_comment(name)) continue;
         if (std::find(end_names.begin(), end_names.end(), name) != end_names.end()) return true;
-        table.read(cards, name);
+        if (!table.read(cards, name) && report_unknown) report_unknown(name);
     }
     return false;
 }
@@ -82,6 +95,11 @@ void card_error(const text_stream& cards, std::string_view reason) {
                            "  " + cards.place()};
     if (!reason.empty()) lines.push_back("  " + std::string(reason));
     diag_print_error(lines);
+}
+
+void card_read_text(text_stream& cards, std::string& text) {
+    std::string name;
+    if (read_free(card_line(cards), name, text) != read_status::ok) card_error(cards, "Missing Card Value");
 }
 
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {

@@ -25,7 +25,8 @@ struct card_entry {
 
 class card_table {
   public:
-    card_table(std::initializer_list<card_entry> entries);
+    card_table(std::initializer_list<card_entry> entries) : card_table(std::vector<card_entry>(entries)) {}
+    explicit card_table(std::vector<card_entry> entries);
     // Takes the card when the table knows its name; otherwise returns false and leaves the stream untouched.
     bool read(text_stream& cards, std::string_view name) const;
     bool knows(std::string_view name) const;
@@ -41,11 +42,19 @@ card_entry unavailable_cards(std::string_view feature, std::vector<std::string_v
 card_entry unavailable_switch(std::string_view feature, std::vector<std::string_view> names);
 [[noreturn]] void card_unavailable(const text_stream& cards, std::string_view feature);
 
+// Entries for the common kinds of cards.
+template <class Value>
+card_entry value_card(std::vector<std::string_view> names, Value& value);
+card_entry text_card(std::vector<std::string_view> names, std::string& text);  // see card_read_text
+card_entry switch_card(std::vector<std::string_view> names, bool& on);
+card_entry known_without_effect(std::vector<std::string_view> names);
+
 // Reads a block's inner lines through its table until one of the end cards has been read, the file ends or
 // max_lines lines have been taken here. Comments count as lines; names that the table does not know are
-// passed over. Returns whether an end card was found.
+// passed over, or reported by the last argument. Returns whether an end card was found.
 bool read_card_block(text_stream& cards, const card_table& table,
-                     std::initializer_list<std::string_view> end_names, int max_lines);
+                     std::initializer_list<std::string_view> end_names, int max_lines,
+                     void (*report_unknown)(const std::string& name) = nullptr);
 
 bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"
 
@@ -66,6 +75,9 @@ const card_choice* find_choice(const Choices& choices, std::string_view word) {
         if (choice.keyword == word) return &choice;
     return nullptr;
 }
+
+// A text on the card's own line: the next card is never taken for it.
+void card_read_text(text_stream& cards, std::string& text);
 
 // A real number with an optional unit word, converted from that unit (or the default one) to the target unit.
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
@@ -100,6 +112,11 @@ void card_read(text_stream& cards, Values&... values) {
         while (cards.line_number() > line) cards.step_back();
         card_error(cards);
     }
+}
+
+template <class Value>
+card_entry value_card(std::vector<std::string_view> names, Value& value) {
+    return {std::move(names), [&value](text_stream& cards) { card_read(cards, value); }};
 }
 
 }  // namespace kor

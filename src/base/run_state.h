@@ -23,4 +23,7 @@ extern run_state run;
 
 void run_default();
 
+// A file name without a folder means a file beside the card file.
+std::string beside_card_file(const std::string& name);
+
 }  // namespace kor

@@ -13,11 +13,6 @@ namespace {
 
 using card_names = std::vector<std::string_view>;
 
-template <class Value>
-card_entry value_card(card_names names, Value& value) {
-    return {std::move(names), [&value](text_stream& cards) { card_read(cards, value); }};
-}
-
 card_entry limited_card(card_names names, int& value, int lowest, int highest) {
     return {std::move(names), [=, &value](text_stream& cards) {
                 card_read(cards, value);
@@ -27,10 +22,6 @@ card_entry limited_card(card_names names, int& value, int lowest, int highest) {
 
 card_entry length_card(card_names names, float& value) {
     return {std::move(names), [&value](text_stream& cards) { value = card_read_real(cards, "m", "m"); }};
-}
-
-card_entry switch_card(card_names names, bool& on) {
-    return {std::move(names), [&on](text_stream& cards) { card_read_onoff(cards, on); }};
 }
 
 // The initialisation warns when the grid's angle comes after the first card that needs it.

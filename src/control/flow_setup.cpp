@@ -171,8 +171,7 @@ void flow_setup() {
     read_input_version();
     set_defaults();
     read_cards();
-    // A cold start does not continue an old hot-start file.
-    if (hotstart.cold_start && hotstart.hotstart_write_on) file_delete(hotstart.hotstart_file);
+    hotstart_prepare();
     read_grid();
     initialise();
     print_summaries();

@@ -44,6 +44,7 @@ void wave_eval();    // wave forcing at the current time
 void wave_wetdry();  // waves only where there is water; after every change of the wet cells
 
 struct roller_state {
+    bool calc_roller = false;
     bool roller_mass_flux = false;  // the roller adds to the wave mass flux
 };
 extern roller_state roller;

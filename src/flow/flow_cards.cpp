@@ -44,10 +44,6 @@ card_entry on_off(std::vector<std::string_view> names, Record& record, bool Reco
             [&record, field](text_stream& cards) { card_read_onoff(cards, record.*field); }};
 }
 
-card_entry known_without_effect(std::vector<std::string_view> names) {
-    return {std::move(names), [](text_stream&) {}};
-}
-
 std::string read_word(text_stream& cards) {
     std::string word;
     card_read(cards, word);
@@ -130,7 +126,7 @@ const card_table& flow_table() {
         {{"PARAMS_FILE"},
          [](text_stream& cards) {
              card_read(cards, run.mp_file);
-             if (filepath(run.mp_file).empty()) run.mp_file = run.card_dir + run.mp_file;
+             run.mp_file = beside_card_file(run.mp_file);
          }},
         known_without_effect({"2D_MODE"}),
 

@@ -11,11 +11,10 @@ namespace {
 
 constexpr int block_lines = 10;
 
-// A file name without a folder belongs beside the card file.
 std::string read_file_name(text_stream& cards) {
     std::string name;
     card_read(cards, name);
-    return filepath(name).empty() ? trimmed(run.card_dir) + name : name;
+    return beside_card_file(name);
 }
 
 void read_grid_file(text_stream& cards) {

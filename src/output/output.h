@@ -17,9 +17,10 @@ void diag_output();   // the fields of a step that failed
 void hotstart_default();
 bool hotstart_cards(text_stream& cards, const std::string& card);
 void hotstart_print();
-void ic_read();         // initial-condition or hot-start file
-void hotstart_init();   // the state that follows from it
-void hotstart_write();  // acts when its time has come
+void hotstart_prepare();  // once the cards are read: a cold start does not continue an old hot-start file
+void ic_read();           // initial-condition or hot-start file
+void hotstart_init();     // the state that follows from it
+void hotstart_write();    // acts when its time has come
 
 void stat_default();
 bool stat_cards(text_stream& cards, const std::string& card);

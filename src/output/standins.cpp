@@ -1,68 +1,77 @@
-// Stands in for output, hot start and statistics until they are built: a card that would start from a file,
-// save the state or write series and statistics stops the run. The other output cards are reported as not
-// found.
-// Whoever builds one of these routines removes it here.
-#include "base/card_values.h"
+// Stands in for the output that is not built yet. A run that asks for more output than there is goes on with
+// a warning; one that would start from a file stops, since it would compute something else. Whoever builds
+// one of these routines removes it here.
+#include "base/messages.h"
 #include "output/output.h"
-#include "output/output_state.h"
+#include "output/output_groups.h"
 
 namespace kor {
 
-out_state out;
-hotstart_state hotstart;
-stat_state statistics;
+namespace {
 
-void output_default() { out = out_state{}; }
-
-bool output_cards(text_stream& cards, const std::string& card) {
-    static const card_table table = {
-        unavailable_cards("observation cells",
-                          {"ELEV_OBS_CELLS_BEGIN", "HYDRO_OBS_CELLS_BEGIN", "TIME_SERIES_OBS_CELLS_BEGIN",
-                           "FLOW_OBS_CELLS_BEGIN", "Q_TRANS_OBS_CELLS_BEGIN", "BED_OBS_CELLS_BEGIN"}),
-        unavailable_cards("save points", {"SAVE_POINT", "SAVE_POINT_BEGIN"}),
-    };
-    return table.read(cards, card);
+void warn_not_written(const std::string& what, message_lines details = {}) {
+    details.insert(details.begin(),
+                   {"Output not available: ", "  This program cannot write " + what + " yet"});
+    diag_print_warning(details);
 }
 
-void output_init() {}
+}  // namespace
+
 void output_print() {}
-void output_write() {}
 void diag_output() {}
 
-void hotstart_default() { hotstart = hotstart_state{}; }
-
-bool hotstart_cards(text_stream& cards, const std::string& card) {
-    static const card_table table = {
-        unavailable_cards("initial-condition files", {"INITIAL_STARTUP_FILE", "INITIAL_CONDITION_FILE"}),
-        unavailable_cards("hot-start files", {"HOT_START_TIME", "AUTO_HOT_START_INTERVAL",
-                                              "HOT_START_INTERVAL", "HOT_START_OUTPUT_INTERVAL"}),
-    };
-    return table.read(cards, card);
+void output_write_ascii(bool&) {
+    warn_not_written("the solution as text (GLOBAL_SUPER_FILES)");
+    out.super_files_output = false;
 }
 
-void hotstart_print() {}
-void ic_read() {}
-void hotstart_init() {}
+void obs_cell_init() {
+    message_lines files;
+    for (const obs_cell_group& group : out.obs_groups)
+        if (!group.cells.empty()) files.push_back("  Group: " + group.name);
+    warn_not_written("series of observation cells", files);
+    out.obs_cells_on = false;
+}
+void obs_cell_write() {}
+
+void save_point_init() {
+    message_lines files;
+    for (const save_point_group& group : out.save_groups)
+        if (!group.points.empty()) files.push_back("  Group: " + group.name);
+    warn_not_written("series of save points", files);
+    out.save_points_on = false;
+}
+void save_point_write() {}
+
+void hotstart_prepare() {
+    if (!hotstart.hotstart_write_on) return;
+    warn_not_written("hot-start files", {"  File: " + hotstart.hotstart_file});
+    hotstart.hotstart_write_on = false;
+}
 void hotstart_write() {}
 
-void stat_default() { statistics = stat_state{}; }
-
-bool stat_cards(text_stream& cards, const std::string& card) {
-    static const card_table table = {
-        unavailable_cards("statistics",
-                          {"GLOBAL_STATISTICS", "HYDRO_STATISTICS", "FLOW_STATISTICS", "SEDIMENT_STATISTICS",
-                           "SED_STATISTICS", "SALINITY_STATISTICS", "SALT_STATISTICS", "WAVE_STATISTICS"}),
-    };
-    return table.read(cards, card);
+void ic_read() {
+    diag_print_error("Could not start from the file: ", "  " + hotstart.ic_file,
+                     "  This program cannot read initial-condition and hot-start files yet");
 }
+void hotstart_init() {}
 
-void stat_init() {}
+void stat_init() {
+    message_lines groups;
+    const auto drop = [&](stat_group& group, const char* name) {
+        if (group.on) groups.push_back("  Group: " + std::string(name));
+        group.on = false;
+    };
+    drop(statistics.global, "global");
+    drop(statistics.flow, "flow");
+    drop(statistics.sediment, "sediment");
+    drop(statistics.salinity, "salinity");
+    drop(statistics.wave, "wave");
+    if (!groups.empty()) warn_not_written("statistics", groups);
+}
 void stat_print() {}
 void flow_stat() {}
 void sed_stat() {}
 void sal_stat() {}
-
-void obs_cell_init() {}
-void save_point_init() {}
 
 }  // namespace kor

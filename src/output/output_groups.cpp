@@ -1,0 +1,208 @@
+// Makes the output ready once all settings are known: which groups are written, when and into which files.
+#include "output/output_groups.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/card_values.h"
+#include "base/fixed_text.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "coupling/steering.h"
+#include "datafile/calendar.h"
+#include "flow/flow_state.h"
+#include "forcing/wind_state.h"
+#include "grid/grid_def.h"
+#include "io/ascii_datasets.h"
+#include "io/datasets.h"
+#include "output/output.h"
+#include "salinity/sal_state.h"
+#include "sediment/sed_state.h"
+
+namespace kor {
+
+const std::array<output_group_kind, output_group_count> output_group_kinds = {{
+    {"WSE", "_wse.h5", {"WSE_OUT_TIMES_LIST"}},
+    {"VEL", "_vel.h5", {"VEL_OUT_TIMES_LIST"}},
+    {"EDDY", "_visc.h5", {"EDDY_OUT_TIMES_LIST", "VISC_OUT_TIMES_LIST", "EDDY_VISCOSITY_OUT_TIMES_LIST"}},
+    {"SED", "_sed.h5", {"SED_OUT_TIMES_LIST"}},
+    {"MORPH", "_morph.h5", {"MORPH_OUT_TIMES_LIST"}},
+    {"SALT", "_salt.h5", {"SALT_OUT_TIMES_LIST"}},
+    {"WAVE", "_wave.h5", {"WAVE_OUT_TIMES_LIST", "WAVES_OUT_TIMES_LIST"}},
+    {"MET", "_met.h5", {"WIND_OUT_TIMES_LIST"}},
+    {"TRANS", "_trans.h5", {"TRANS_OUT_TIMES_LIST"}},
+    {"BEDCOMP", "_bedcomp.h5", {"BED_OUT_TIMES_LIST", "BEDCOMP_OUT_TIMES_LIST"}},
+    {"SEDFRAC", "_sedfrac.h5", {"SEDMIX_OUT_TIMES_LIST"}},
+    {"WAVEADV", "_wave.h5", {"WAVE_DETAILS_OUT_TIMES_LIST"}},
+    {"FRIC",
+     "_fric.h5",
+     {"STRESS_OUT_TIMES_LIST", "BED_SHEAR_STRESS_OUT_TIMES_LIST", "ROUGHNESS_OUT_TIMES_LIST",
+      "ROUGHNESS_STRESS_OUT_TIMES_LIST", "FRICTION_OUT_TIMES_LIST"}},
+}};
+
+namespace {
+
+void name_files() {
+    const std::string prefix = trimmed(out.output_path) + trimmed(run.case_name);
+    out.tecplot_his_file = prefix + "_tecplot.his";
+    out.tecplot_dat_file = prefix + "_tecplot.dat";
+    out.sol_file = prefix + "_sol.h5";
+    out.diag_file = prefix + "_diag.h5";
+    const bool one_file_for_all = run.input_version < 3.8f;
+    for (int g = 1; g <= output_group_count; ++g)
+        out.groups(g).file =
+            one_file_for_all ? out.sol_file : prefix + std::string(output_group_kinds[g - 1].suffix);
+}
+
+template <class... Switches>
+void set_switches(bool on, Switches&... switches) {
+    ((switches = on), ...);
+}
+
+template <class... Groups>
+void drop_groups(Groups... groups) {
+    ((out.groups(groups).list_no = 0), ...);
+}
+
+// Groups and datasets of what the run does not compute are not written, whatever the cards say.
+void settle_sediment_and_salinity() {
+    output_group &bedcomp = out.groups(group_bedcomp), &morph = out.groups(group_morph);
+    if (!sed.calc_sedtrans)
+        drop_groups(group_sed, group_morph, group_bedcomp, group_sedfrac);
+    else if (sed.single_grain_size)
+        drop_groups(group_bedcomp, group_sedfrac);
+    else if (bedcomp.list_no == 0)
+        bedcomp = morph;
+    if (!salinity.calc_salinity) drop_groups(group_salt);
+    if (!sed.calc_sedtrans && !salinity.calc_salinity) drop_groups(group_trans);
+}
+
+void settle_waves() {
+    if (!steer.have_wave_sim) {
+        drop_groups(group_wave, group_waveadv);
+        set_switches(false, out.wave_details_output, out.wave_diss_output, out.wave_rad_output,
+                     out.wave_orb_vel_output, out.wave_length_output, out.wave_vel_output,
+                     out.wave_vel_mag_output, out.roller_energy_output, out.roller_stress_output);
+        return;
+    }
+    if (out.wave_details_output)
+        set_switches(true, out.wave_diss_output, out.wave_break_index_output, out.wave_rad_output,
+                     out.wave_orb_vel_output, out.wave_length_output, out.roller_energy_output,
+                     out.roller_stress_output);
+    if (!roller.calc_roller)
+        set_switches(false, out.roller_energy_output, out.roller_stress_output, out.roller_diss_output);
+}
+
+void settle_weather() {
+    if (!wind.metsta_on && !wind.wind_curve_on && !wind.wind_field_on) {
+        drop_groups(group_met);
+        set_switches(false, out.wind_mag_output, out.wind_stress_output, out.wind_stress_mag_output);
+    }
+    if (!wind.pres_curve_on && !wind.pres_field_on)
+        set_switches(false, out.atm_pres_output, out.atm_pres_grad_output);
+}
+
+void settle_flow() {
+    if (!timing.predictor_corrector)
+        set_switches(false, out.pred_water_depth_output, out.pred_water_level_output,
+                     out.pred_cur_vel_output);
+    if (timing.solution_scheme > 0)
+        set_switches(false, out.pressure_residuals_output, out.velocity_residuals_output);
+    else if (run.debug_mode)
+        set_switches(true, out.pressure_residuals_output, out.velocity_residuals_output);
+
+    if (!flow.wave_mass_flux)
+        set_switches(false, out.total_vel_output, out.wave_vel_output, out.wave_vel_mag_output);
+    if (!out.total_vel_output) out.total_vel_mag_output = false;
+
+    const bool friction =
+        out.mean_bed_shear_output || out.norm_bed_rough_output || out.norm_bed_app_rough_output;
+    if (friction && out.groups(group_fric).list_no == 0) out.groups(group_fric) = out.groups(group_vel);
+}
+
+void take_times(int g) {
+    output_group& group = out.groups(g);
+    if (group.list_no < 0 || group.list_no > time_list_count)
+        diag_print_error(
+            "Invalid output time list: ", "  Group: " + std::string(output_group_kinds[g - 1].name),
+            "  List:  " + free_form(group.list_no), "  The lists are numbered 1 to 4");
+    group.times = group.list_no > 0 ? out.time_lists(group.list_no) : std::vector<double>();
+    group.on = !group.times.empty();
+    std::sort(group.times.begin(), group.times.end());  // lists given time by time may have any order
+    const double now = timing.time_hrs;
+    group.next_index = 0;
+    while (group.next_index < group.times.size() && now > group.times[group.next_index] + 1.0e-4f)
+        ++group.next_index;
+    group.file = beside_card_file(group.file);
+}
+
+// Groups without times of their own may share those of a related one, and then its file.
+void lend_times() {
+    const auto lend = [](int from, int to, bool computed) {
+        if (out.groups(from).list_no > 0 && out.groups(to).list_no == 0 && computed)
+            out.groups(to) = out.groups(from);
+    };
+    lend(group_trans, group_sed, sed.calc_sedtrans);
+    lend(group_trans, group_salt, salinity.calc_salinity);
+    lend(group_wave, group_waveadv, out.wave_details_output);
+}
+
+void remove_old_file(const std::string& file) {
+    file_delete(file);
+    if (file_exists(file)) diag_print_error("Could not access output file ", "  File: " + file);
+}
+
+void remove_old_files() {
+    remove_old_file(out.diag_file);
+    if (!hotstart.cold_start) return;  // it goes on with the others
+    remove_old_file(out.sol_file);
+    for (const output_group& group : out.groups)
+        if (group.on) remove_old_file(group.file);
+}
+
+void write_grid_datasets() {
+    const std::string prefix = trimmed(run.card_dir) + trimmed(run.case_name);
+    if (out.super_files_output) {
+        super_file_create(prefix);
+        scatter_file_write(prefix, run.case_name);
+    }
+    if (!out.cell_area_output) return;
+    if (out.super_files_output) dset_ascii_write_scalar(prefix, "area", "area", grid.areap);
+    constexpr int all_cells = 1;
+    dset_write_scalar(out.sol_file, trimmed(out.sim_label) + "/", "Cell_Area", grid.areap, "m^2",
+                      timing.time_hrs, all_cells);
+}
+
+}  // namespace
+
+void output_init() {
+    const int* date = timing.start_date;
+    zlCalendarToJulian(true, date[0], date[1], date[2], date[3], date[4], date[5], timing.ref_julian);
+    name_files();
+    settle_sediment_and_salinity();
+    settle_waves();
+    settle_weather();
+    settle_flow();
+    for (int g = 1; g <= output_group_count; ++g) take_times(g);
+    lend_times();
+    remove_old_files();
+    write_grid_datasets();
+    warn_missing_datasets();
+}
+
+bool output_time_check(int g) {
+    output_group& group = out.groups(g);
+    if (!group.on) return false;
+    // A third of a time step, in hours; half a step with the explicit schemes.
+    const float tolerance = timing.dt / (timing.solution_scheme == 0 ? 10800.0f : 7200.0f);
+    std::size_t& next = group.next_index;
+    while (next < group.times.size() && timing.time_hrs > group.times[next] + tolerance) ++next;
+    if (next == group.times.size()) return false;
+    const float time = float(group.times[next]);
+    if (!(std::abs(timing.time_hrs - time) < tolerance)) return false;
+    timing.time_hrs = time;
+    timing.time_sec = time * 3600.0f;
+    return true;
+}
+
+}  // namespace kor

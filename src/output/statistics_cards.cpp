@@ -1,0 +1,40 @@
+// Which statistics the run gathers, and over which time.
+#include "base/card_values.h"
+#include "geo/units.h"
+#include "output/output.h"
+#include "output/output_state.h"
+
+namespace kor {
+
+stat_state statistics;
+
+void stat_default() { statistics = stat_state{}; }
+
+namespace {
+
+// Values that the card lacks stay as they are; all are converted.
+card_entry window_card(std::vector<std::string_view> names, stat_group& group) {
+    return {std::move(names), [&group](text_stream& cards) {
+                std::string name, unit = "hrs";
+                read_free(cards.line(cards.line_number()).substr(0, 200), name, group.start, group.end,
+                          group.interval, unit);
+                for (float* time : {&group.start, &group.end, &group.interval})
+                    unitconv_scal(unit.substr(0, 10), "sec", *time);
+                group.on = true;
+            }};
+}
+
+}  // namespace
+
+bool stat_cards(text_stream& cards, const std::string& card) {
+    static const card_table table = {
+        window_card({"GLOBAL_STATISTICS"}, statistics.global),
+        window_card({"HYDRO_STATISTICS", "FLOW_STATISTICS"}, statistics.flow),
+        window_card({"SEDIMENT_STATISTICS", "SED_STATISTICS"}, statistics.sediment),
+        window_card({"SALINITY_STATISTICS", "SALT_STATISTICS"}, statistics.salinity),
+        window_card({"WAVE_STATISTICS"}, statistics.wave),
+    };
+    return table.read(cards, card);
+}
+
+}  // namespace kor

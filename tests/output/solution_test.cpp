@@ -1,0 +1,324 @@
+// From the settings to the files: which groups are written, when, and what the files hold.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <csignal>
+#include <set>
+
+#include "base/interruption.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "coupling/steering.h"
+#include "datafile/plain_hdf5.h"
+#include "flow/flow.h"
+#include "flow/fric_state.h"
+#include "forcing/wind_state.h"
+#include "grid/grid.h"
+#include "numerics/derivatives.h"
+#include "output/output.h"
+#include "output/output_groups.h"
+#include "salinity/sal_state.h"
+#include "sediment/sed_state.h"
+#include "support/fatal_message.h"
+#include "support/test_grids.h"
+
+namespace kor {
+namespace {
+
+class Solution : public testing::Test {
+  protected:
+    Solution() {
+        reset();
+        run.card_dir = (folder.path() / "").string();
+        run.case_name = "bay";
+        run.input_version = 4.1f;
+        output_default();
+        hotstart_default();
+    }
+    ~Solution() override { reset(); }
+
+    static void reset() {
+        run_default();
+        flow_dealloc();
+        flow_default();
+        steer_default();
+        sed = sed_state{};
+        salinity = sal_state{};
+        wind = wind_state{};
+        grid_default();
+        output_default();
+        hotstart_default();
+    }
+
+    // A grid of 6 x 5 cells with a rigid rotation about the origin; cell 2 is dry.
+    static constexpr float turn = 0.01f;  // 1/s
+    void make_flow() {
+        make_cartesian_grid(6, 5, {.uniform = true});
+        timing.dt = 600.0f;
+        flow_alloc();
+        fric.taubm.alloc(grid.ncells_total);
+        for (int i = 1; i <= grid.ncells_total; ++i) {
+            flow.u(i) = -turn * grid.y(i), flow.v(i) = turn * grid.x(i);
+            flow.uv(i) = std::hypot(flow.u(i), flow.v(i));
+            flow.duy(i) = -turn, flow.dvx(i) = turn;
+            flow.us(i) = 0.125f, flow.vs(i) = 0.25f;
+            flow.p(i) = 9.81f * i, flow.eta(i) = float(i), flow.h(i) = 5.0f + i;
+            flow.dpx(i) = 9.81f;
+            flow.vis(i) = 0.5f;
+        }
+        flow.iwet(2) = 0, flow.eta(2) = -999.0f;
+    }
+
+    static void set_clock(float hours) {
+        timing.time_hrs = hours;
+        timing.time_sec = hours * 3600.0f;
+        timing.time_sec_dp = hours * 3600.0;
+    }
+
+    // The datasets below the top group of a file.
+    std::set<std::string> datasets(const std::string& file, const std::string& top = "Simulation") const {
+        std::set<std::string> names;
+        const hid_t id = H5Fopen(folder.file(file).c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
+        if (id < 0) return {"no file"};
+        H5Literate_by_name(
+            id, top.c_str(), H5_INDEX_NAME, H5_ITER_INC, nullptr,
+            [](hid_t, const char* name, const H5L_info_t*, void* found) -> herr_t {
+                static_cast<std::set<std::string>*>(found)->insert(name);
+                return 0;
+            },
+            &names, H5P_DEFAULT);
+        H5Fclose(id);
+        return names;
+    }
+    std::vector<double> values(const std::string& file, const std::string& path) const {
+        const hid_t id = H5Fopen(folder.file(file).c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
+        const std::vector<double> found = plain_values(id, "Simulation/" + path);
+        H5Fclose(id);
+        return found;
+    }
+
+    temp_folder folder;
+};
+
+TEST_F(Solution, GroupsFollowTheirListsAndTheModulesOfTheRun) {
+    using list = std::vector<double>;
+    const auto text = [](int g) {  // times and file of a group
+        const output_group& group = out.groups(g);
+        std::string line = group.on ? "" : "off ";
+        for (double time : group.times) line += std::to_string(int(time)) + " ";
+        return line + fileparts(group.file).name;
+    };
+    const struct {
+        const char* what;
+        void (*set)();
+        int group;
+        const char* expected;
+    } cases[] = {
+        {"no list", [] {}, group_wse, "off bay_wse"},
+        {"a list without times", [] { out.groups(group_wse).list_no = 4; }, group_wse, "off bay_wse"},
+        {"out of order", [] { out.groups(group_wse).list_no = 2; }, group_wse, "1 2 3 bay_wse"},
+        {"old cards", [] { out.groups(group_vel).list_no = 1, run.input_version = 3.7f; }, group_vel,
+         "0 12 bay_sol"},
+        {"no sediment", [] { out.groups(group_sed).list_no = 1; }, group_sed, "off bay_sed"},
+        {"sediment at the times of transport",
+         [] { out.groups(group_trans).list_no = 1, sed.calc_sedtrans = true; }, group_sed, "0 12 bay_trans"},
+        {"bed composition with the morphology",
+         [] { out.groups(group_morph).list_no = 1, sed.calc_sedtrans = true, sed.single_grain_size = false; },
+         group_bedcomp, "0 12 bay_morph"},
+        {"one grain size", [] { out.groups(group_bedcomp).list_no = 1, sed.calc_sedtrans = true; },
+         group_bedcomp, "off bay_bedcomp"},
+        {"wave details with the waves",
+         [] { out.groups(group_wave).list_no = 1, out.wave_details_output = steer.have_wave_sim = true; },
+         group_waveadv, "0 12 bay_wave"},
+        {"wind", [] { out.groups(group_met).list_no = 1, wind.wind_curve_on = true; }, group_met,
+         "0 12 bay_met"},
+        {"friction with the velocity",
+         [] { out.groups(group_vel).list_no = 1, out.mean_bed_shear_output = true; }, group_fric,
+         "0 12 bay_vel"},
+    };
+    for (const auto& c : cases) {
+        output_default();
+        run.input_version = 4.1f;
+        sed = sed_state{};
+        steer_default();
+        wind = wind_state{};
+        out.time_lists(1) = list{0, 12};
+        out.time_lists(2) = list{3, 1, 2};
+        c.set();
+        output_init();
+        EXPECT_EQ(text(c.group), c.expected) << c.what;
+    }
+    out.groups(group_vel).list_no = 5;
+    EXPECT_NE(fatal_message(output_init).find("VEL"), std::string::npos);
+}
+
+TEST_F(Solution, AColdStartRemovesOldResultsAndAHotStartKeepsThem) {
+    const std::string wse = folder.file("bay_wse.h5"), vel = folder.file("bay_vel.h5"),
+                      sol = folder.file("bay_sol.h5"), diag = folder.file("bay_diag.h5");
+    out.time_lists(1) = {0.0};
+    out.groups(group_wse).list_no = 1;
+    for (const bool cold : {false, true}) {
+        for (const char* name : {"bay_wse.h5", "bay_vel.h5", "bay_sol.h5", "bay_diag.h5"})
+            folder.write(name, "old");
+        hotstart.cold_start = cold;
+        output_init();
+        EXPECT_EQ(file_exists(wse), !cold);
+        EXPECT_EQ(file_exists(sol), !cold);
+        EXPECT_FALSE(file_exists(diag));
+        EXPECT_TRUE(file_exists(vel));  // of a group that this run does not write
+    }
+}
+
+TEST_F(Solution, TheClockMeetsEachListedTimeOnce) {
+    const struct {
+        int scheme;
+        float dt, start;
+        std::vector<double> listed;
+        std::vector<float> written;
+    } cases[] = {
+        {0, 600, 0, {0, 1, 2}, {0, 1, 2}},
+        {0, 600, 1, {0, 1, 2}, {1, 2}},
+        // Steps of 0.25 h: off by up to a third or half of that
+        {0, 900, 0, {0.3, 1.0, 1.375, 9}, {0.3f, 1.0f}},
+        {1, 900, 0, {0.3, 1.05, 1.13, 1.4}, {0.3f, 1.05f, 1.13f, 1.4f}},
+        {0, 900, 0, {1.0, 1.01, 1.02}, {1.0f}},
+    };
+    for (const auto& c : cases) {
+        timing = time_state{};
+        timing.solution_scheme = c.scheme;
+        timing.dt = c.dt;
+        set_clock(c.start);
+        out.time_lists(1) = c.listed;
+        out.groups(group_wse).list_no = 1;
+        output_init();
+        std::vector<float> written;
+        for (int step = 0; step <= 12; ++step) {
+            set_clock(c.start + float(step) * c.dt / 3600.0f);
+            const bool due = output_time_check(group_wse);
+            const float stamp = timing.time_hrs;
+            if (due) written.push_back(stamp);
+            EXPECT_EQ(output_time_check(group_wse), due);  // the next writer gets the same answer
+            EXPECT_EQ(timing.time_hrs, stamp);
+            EXPECT_TRUE(!due || timing.time_sec == stamp * 3600.0f);
+        }
+        EXPECT_EQ(written, c.written);
+    }
+}
+
+TEST_F(Solution, FilesHoldTheFieldsAtTheListedTimes) {
+    make_flow();
+    timing.start_date[0] = 2014, timing.start_date[1] = 5, timing.start_date[2] = 20;
+    out.sim_label = "Simulation";
+    out.time_lists(1) = {0, 1};
+    for (int g : {group_wse, group_vel}) out.groups(g).list_no = 1;
+    out.time_lists(2) = {1};
+    out.groups(group_eddy).list_no = 2;
+    out.pressure_output = out.cell_area_output = out.streamwise_curvature_output = true;
+    out.water_level_gradient_output = true;
+    output_init();
+    EXPECT_EQ(timing.ref_julian, 2456797.5);
+
+    testing::internal::CaptureStdout();
+    set_clock(0.0f);
+    output_write();
+    set_clock(0.5f);
+    output_write();
+    for (float& level : flow.eta) level += 0.5f;
+    set_clock(1.01f);  // near enough
+    output_write();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "\n WRITING GLOBAL OUTPUT -   0.000 s\n\n WRITING GLOBAL OUTPUT -  1 hrs,  0 min,  36.000 s\n");
+
+    using names = std::set<std::string>;
+    EXPECT_EQ(datasets("bay_wse.h5"), (names{"Water_Elevation", "Pressure", "detax", "detay"}));
+    EXPECT_EQ(datasets("bay_vel.h5"),
+              (names{"Current_Magnitude", "Current_Velocity", "Streamwise_Curvature"}));
+    EXPECT_EQ(datasets("bay_visc.h5"), names{"Eddy_Viscosity"});
+    EXPECT_EQ(datasets("bay_sol.h5"), names{"Cell_Area"});
+    EXPECT_EQ(values("bay_wse.h5", "Water_Elevation/Times"), (std::vector<double>{0.0, 1.0}));
+    EXPECT_EQ(values("bay_visc.h5", "Eddy_Viscosity/Times"), std::vector<double>{1.0});
+
+    const int n = grid.ncells_file;
+    ASSERT_EQ(n, grid.ncells);
+    const std::vector<double> level = values("bay_wse.h5", "Water_Elevation/Values"),
+                              pressure = values("bay_wse.h5", "Pressure/Values"),
+                              slope = values("bay_wse.h5", "detax/Values"),
+                              current = values("bay_vel.h5", "Current_Velocity/Values"),
+                              curvature = values("bay_vel.h5", "Streamwise_Curvature/Values"),
+                              area = values("bay_sol.h5", "Cell_Area/Values");
+    EXPECT_EQ(level[0], 1.0);
+    EXPECT_EQ(level[1], -999.0);  // dry
+    EXPECT_EQ(level[n + 4], 5.5);
+    EXPECT_FLOAT_EQ(float(pressure[1]), 19.62f);
+    EXPECT_FLOAT_EQ(float(slope[0]), 1.0f);
+    EXPECT_FLOAT_EQ(float(current[2 * 7]), -turn * grid.y(8));
+    EXPECT_FLOAT_EQ(float(current[2 * 7 + 1]), turn * grid.x(8));
+    EXPECT_FLOAT_EQ(float(area[3]), 100.0f);
+    // The wave flux is off, but its velocity always counts for the curvature.
+    EXPECT_GT(curvature[7], 0.0);
+}
+
+TEST_F(Solution, TheCurrentIsWhatTheWaveFluxLeaves) {
+    make_flow();
+    flow.wave_mass_flux = true;
+    out.time_lists(1) = {0};
+    out.groups(group_vel).list_no = 1;
+    out.total_vel_output = out.total_vel_mag_output = true;
+    output_init();
+    output_write();
+    const std::vector<double> current = values("bay_vel.h5", "Current_Velocity/Values"),
+                              total = values("bay_vel.h5", "Total_Flux_Velocity/Values"),
+                              speed = values("bay_vel.h5", "Total_Flux_Velocity_Magnitude/Values");
+    EXPECT_FLOAT_EQ(float(current[14]), flow.u(8) - 0.125f);
+    EXPECT_FLOAT_EQ(float(current[15]), flow.v(8) - 0.25f);
+    EXPECT_FLOAT_EQ(float(total[15]), flow.v(8));
+    EXPECT_FLOAT_EQ(float(speed[7]), flow.uv(8));
+
+    // A circle of radius r about the origin has the curvature 1 / r.
+    flow.us.fill(0.0f), flow.vs.fill(0.0f);
+    out.streamwise_curvature_output = true;
+    output_init();
+    output_write();
+    EXPECT_NEAR(values("bay_vel.h5", "Streamwise_Curvature/Values")[7],
+                1.0 / std::hypot(grid.x(8), grid.y(8)), 1e-6);
+}
+
+TEST_F(Solution, TecplotFilesFollowTheStepCount) {
+    make_flow();
+    steer.steer_run_mode = run_flow;
+    out.tecplot_files_output = true;
+    output_init();
+    int snapshots = 0;
+    for (timing.ntime = 0; timing.ntime <= 24; ++timing.ntime) {
+        set_clock(float(timing.ntime));
+        file_delete(out.tecplot_dat_file);
+        output_write();
+        snapshots += file_exists(out.tecplot_dat_file);
+    }
+    EXPECT_EQ(snapshots, 13);
+    const std::string history = read_text_file(out.tecplot_his_file);  // while it is still open
+    int zones = 0;
+    for (std::size_t at = 0; (at = history.find("zone t=", at)) != std::string::npos; ++at) ++zones;
+    EXPECT_EQ(zones, 3);
+}
+
+int stops = 0;
+
+TEST(Interruption, WaitsUntilTheFileIsWhole) {
+    const auto usual = std::signal(SIGTERM, [](int) { ++stops; });
+    {
+        const interruption_later outer;
+        {
+            const interruption_later inner;
+            std::raise(SIGTERM);
+        }
+        EXPECT_EQ(stops, 0);
+    }
+    EXPECT_EQ(stops, 1);
+    std::raise(SIGTERM);
+    EXPECT_EQ(stops, 2);
+    std::signal(SIGTERM, usual);
+}
+
+}  // namespace
+}  // namespace kor
