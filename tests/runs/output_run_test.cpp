@@ -1,0 +1,83 @@
+// What a whole run leaves behind.
+#include <gtest/gtest.h>
+
+#include "datafile/plain_hdf5.h"
+#include "support/program_run.h"
+#include "support/test_grids.h"
+
+namespace kor {
+namespace {
+
+// A basin whose lower edge is open: the level outside stands at 0.5 m, the water starts at 0.
+constexpr const char* basin = R"(KOR_VERSION 4.1
+GRID_FILE case.2dm
+HYDRO_TIMESTEP 60 sec
+DURATION_RUN 1 hrs
+DURATION_RAMP 0.25 hrs
+STARTING_DATE_TIME 2014-05-20 00:00:00
+NUM_THREADS 1
+MANNINGS_N_CONSTANT 0.025
+BOUNDARY_BEGIN
+NODESTRING case.2dm 1
+WSE_BEGIN
+VALUE 0.5
+WSE_END
+BOUNDARY_END
+TIME_LIST_1 1 0 1 0.25
+TIME_LIST_2 1 60 60 0 min
+WSE_OUT_TIMES_LIST 1
+VEL_OUT_TIMES_LIST 2
+)";
+
+struct OutputRun : testing::Test {
+    program_run run_basin(const std::string& cards) const {
+        folder.write("case.2dm", mesh_grid_text(8, 6, {.cell_size = 100.0}));
+        folder.write("case.korcards", basin + cards + "END_PARAMETERS\n");
+        return run_kor(folder, "case.korcards");
+    }
+    std::vector<double> values(const std::string& file, const std::string& path) const {
+        const hid_t id = H5Fopen(folder.file(file).c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
+        EXPECT_GT(id, 0) << file;
+        const std::vector<double> found = id > 0 ? plain_values(id, path) : std::vector<double>();
+        H5Fclose(id);
+        return found;
+    }
+    temp_folder folder;
+};
+
+TEST_F(OutputRun, LeavesTheSolutionAtTheListedTimes) {
+    const program_run result = run_basin("SIMULATION_LABEL Basin\nEDDY_OUT_TIMES_LIST 1\n");
+    ASSERT_EQ(result.status, 0) << result.console;
+    EXPECT_EQ(result.console.find("WARNING"), std::string::npos) << result.console;
+    EXPECT_EQ(values("case_wse.h5", "Basin/Water_Elevation/Times"),
+              (std::vector<double>{0, 0.25, 0.5, 0.75, 1}));
+    EXPECT_EQ(values("case_vel.h5", "Basin/Current_Velocity/Times"), std::vector<double>{1});
+    const std::vector<double> level = values("case_wse.h5", "Basin/Water_Elevation/Values");
+    const std::size_t nodes = level.size() / 5;
+    EXPECT_EQ(nodes, 9u * 7u);
+    for (std::size_t n = 0; n < nodes; ++n) {
+        EXPECT_EQ(level[n], 0.0);
+        EXPECT_NEAR(level[4 * nodes + n], 0.5, 0.01);
+    }
+}
+
+TEST_F(OutputRun, NamesTheOutputThatItCannotWrite) {
+    const program_run result = run_basin(
+        "FRICTION_OUT_TIMES_LIST 1\nELEV_OBS_CELLS_BEGIN\n3\nELEV_OBS_CELLS_END\n"
+        "SAVE_POINT P1 3 100 100 HYDRO\nFLOW_STATISTICS 0 1 0.5\nHOT_START_TIME 1\n");
+    EXPECT_EQ(result.status, 0) << result.console;
+    for (const char* missing :
+         {"group FRIC", "observation cells", "save points", "statistics", "Hot_Start.h5"})
+        EXPECT_NE(result.console.find(missing), std::string::npos) << missing;
+    EXPECT_EQ(result.console.find(" not found"), std::string::npos) << result.console;
+}
+
+TEST_F(OutputRun, StopsWhenItWouldIgnoreItsInitialState) {
+    const program_run result = run_basin("INITIAL_CONDITION_FILE saved.h5\n");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_NE(result.console.find("saved.h5"), std::string::npos) << result.console;
+    EXPECT_FALSE(std::filesystem::exists(folder.file("case_wse.h5")));
+}
+
+}  // namespace
+}  // namespace kor
