@@ -159,7 +159,8 @@ void derive_initial_flow() {
     for (int i = 1; i <= grid.ncells_total; ++i)
         flow.eta(i) = flow.iwet(i) == 1 ? flow.p(i) * gravinv : -999.0f;
 
-    der_grad_eval(der_stencil_all, 0, grid.zb, grid.dzbx, grid.dzby);
+    // At skewed faces each evaluation corrects with the gradient that the one before has left.
+    for (int pass = 1; pass <= 5; ++pass) der_grad_eval(der_stencil_all, 0, grid.zb, grid.dzbx, grid.dzby);
     interp_scal_cell2face(grid.zb, face_linear, grid.zbk, grid.dzbx, grid.dzby);
     flow_grad_interp();
     if (hotstart.cold_start || !hotstart.flux_read) flow_convflux();

@@ -90,8 +90,10 @@ float wall_value(int k, int i) {
     float count = 0.0f, sum = 0.0f;
     for (int m = 1; m <= grid.ncface(i); ++m) {
         if (grid.face_dir(m, i) != opposite) continue;
+        const int n = grid.cell2cell(m, i);
+        const bool between_walls = n > grid.ncells && flow.iwet(n) == 0;  // which leaves its own value
         count += 1.0f;
-        sum += modelled(grid.cell2cell(m, i)) - flow.eddy_constant;
+        sum += modelled(between_walls ? i : n) - flow.eddy_constant;
     }
     return sum / (count + 1e-15f) + flow.eddy_constant;
 }
@@ -154,16 +156,16 @@ void distance2wall(cell_array<float>& dwall) {
     std::vector<plane_box> dry(grid.ncells_total);
     for (int j = 1; j <= grid.ncells_total; ++j) {
         if (flow.iwet(j) != 0) continue;
-        const double x = grid.x(j), y = grid.y(j), r = radius(j);
+        const double x = grid.xrel(j), y = grid.yrel(j), r = radius(j);
         dry[j - 1] = {x - r, y - r, x + r, y + r};
     }
     const box_tree tree(std::move(dry));
 
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
-        const double x = grid.x(i), y = grid.y(i);
+        const double x = grid.xrel(i), y = grid.yrel(i);
         const auto distance = [&](int j) {
-            return std::max(std::hypot(x - grid.x(j), y - grid.y(j)) - radius(j), 0.0);
+            return std::max(std::hypot(x - grid.xrel(j), y - grid.yrel(j)) - radius(j), 0.0);
         };
         const int nearest = tree.nearest(x, y, [&](int j) {
             const double d = j == i ? 1e30 : distance(j);

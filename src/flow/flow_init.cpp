@@ -79,7 +79,7 @@ void find_coriolis_parameters() {
     flow.coriolis_f0 = coriolis_fplane(grid.grid_latitude);
     flow.fcor.alloc(grid.ncells_total, flow.coriolis_f0);
     if (flow.coriolis_plane != 2) return;
-    const cell_array<float>& northing = grid.nsimple_cells > 0 ? grid.yglobal : grid.y;
+    const cell_array<float>& northing = grid.ncells_mesh == 0 ? grid.yglobal : grid.y;
     coriolis_betaplane(grid.grid_latitude, float(mean_over_active_cells(northing)), northing, flow.fcor);
 }
 

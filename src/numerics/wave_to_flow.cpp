@@ -69,7 +69,7 @@ class edge_ring {
     box_tree tree_;
 };
 
-// on_map(c) is the centre of flow cell c in map coordinates. Returns nothing for an empty wave grid.
+// on_map(c) is the centre of flow cell c in map coordinates.
 template <class OnMap>
 void find_wave_cells(const wave_frame& wave, int ncells, OnMap on_map, float extrap_dist,
                      int progress_interval, array2<int>& idx, array2<float>& wts) {

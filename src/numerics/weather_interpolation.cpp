@@ -15,7 +15,10 @@ namespace {
 class curvilinear_search {
   public:
     curvilinear_search(const array2<float>& xg, const array2<float>& yg)
-        : xg_(xg), yg_(yg), nj_(yg.extent(2) - 1), area_(std::size_t(std::max(xg.extent(1) - 1, 0)) * nj_) {
+        : xg_(xg),
+          yg_(yg),
+          nj_(std::max(yg.extent(2) - 1, 0)),
+          area_(std::size_t(std::max(xg.extent(1) - 1, 0)) * std::size_t(nj_)) {
         std::vector<plane_box> boxes(area_.size());
         for (int number = 1; number <= int(boxes.size()); ++number) {
             const corners q = corners_of(number);

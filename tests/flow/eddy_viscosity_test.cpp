@@ -142,10 +142,22 @@ TEST(EddyViscosity, CellsBesideWallsTakeTheValueFromWithin) {
     }
 }
 
+TEST(EddyViscosity, ChannelsOneCellWideKeepTheModelledValue) {
+    make_cartesian_grid(9, 1, {.uniform = true});
+    prepare_flow();
+    flow.turbulence_model = 0;
+    flow.eddy_constant = 3.0f;
+    for (const int narrow : {0, 1}) {
+        flow.inarrow.fill(narrow);
+        flow_eddyvis();
+        for (int i = 1; i <= grid.ncells; ++i) EXPECT_EQ(flow.vis(i), 3.0f) << i;
+    }
+}
+
 TEST(EddyViscosity, WallDistanceIsThatOfTheNearestDryCell) {
     for (const auto& kind : grid_kinds) {
         SCOPED_TRACE(kind.name);
-        kind.make(12, 9, {});
+        kind.make(12, 9, on_the_map());
         prepare_flow();
         for (int i = 1; i <= grid.ncells; i += 13) flow.iwet(i) = 0;
         distance2wall(flow.dwall);
@@ -153,7 +165,7 @@ TEST(EddyViscosity, WallDistanceIsThatOfTheNearestDryCell) {
             float expected = 1e6f;
             for (int j = 1; j <= grid.ncells_total; ++j) {
                 if (j == i || flow.iwet(j) == 1) continue;
-                const float d = std::hypot(grid.x(i) - grid.x(j), grid.y(i) - grid.y(j));
+                const float d = std::hypot(grid.xrel(i) - grid.xrel(j), grid.yrel(i) - grid.yrel(j));
                 expected = std::min(expected, std::max(d - 0.5f * std::sqrt(grid.areap(j)), 0.0f));
             }
             EXPECT_NEAR(flow.dwall(i), expected, 1e-4f) << i;
