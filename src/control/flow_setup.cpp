@@ -166,6 +166,9 @@ void derive_initial_flow() {
     if (hotstart.cold_start || !hotstart.flux_read) flow_convflux();
     fric_eval();
     flow_eddyvis();
+
+    if (flow.water_balance)
+        for (int i = 1; i <= grid.ncells_total; ++i) flow.h0(i) = std::max(flow.h(i), flow.min_depth);
 }
 
 void flow_setup() {

@@ -3,7 +3,6 @@
 #include <emmintrin.h>
 #endif
 
-#include <cstdio>
 #include <exception>
 
 #include "base/messages.h"
@@ -52,13 +51,17 @@ void run_program(const std::vector<std::string>& arguments) {
 }  // namespace kor
 
 int main(int argc, char** argv) {
+    using namespace kor;
     try {
-        kor::run_program({argv + 1, argv + argc});
-        return 0;
-    } catch (const kor::fatal_stop&) {
-        // Already reported
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "ERROR: %s\n", error.what());
+        try {
+            run_program({argv + 1, argv + argc});
+            return 0;
+        } catch (const fatal_stop&) {
+            throw;  // already reported
+        } catch (const std::exception& error) {
+            diag_print_error(error.what());
+        }
+    } catch (const fatal_stop&) {
+        return 1;
     }
-    return 1;
 }
