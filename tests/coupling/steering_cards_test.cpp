@@ -1,16 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "coupling/steering.h"
+#include "support/take_cards.h"
 
 namespace kor {
 namespace {
 
-void read_card(const std::string& line) {
-    text_stream cards = text_stream::from_text(line);
-    std::string_view first;
-    cards.next_line(first);
-    EXPECT_TRUE(steering_cards(cards, first_word(first))) << line;
-}
+void read_card(const std::string& line) { EXPECT_TRUE(take_cards(steering_cards, line).empty()) << line; }
 
 TEST(SteeringCards, ChooseMethodsByTheFirstLetters) {
     const struct {

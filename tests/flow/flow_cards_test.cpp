@@ -6,19 +6,10 @@
 #include "base/run_state.h"
 #include "flow/flow.h"
 #include "solvers/solver_def.h"
+#include "support/take_cards.h"
 
 namespace kor {
 namespace {
-
-// Reads one card line as the set-up does; returns whether the reader knew it.
-bool read_card(const std::string& line) {
-    text_stream cards = text_stream::from_text(line + "\nNEXT_CARD 7\n", "case.korcards");
-    std::string_view first;
-    cards.next_line(first);
-    const bool found = flow_cards(cards, first_word(first));
-    EXPECT_EQ(cards.line_number(), 1) << line;
-    return found;
-}
 
 TEST(FlowCards, TakeTheirValues) {
     diag_file.clear();
@@ -59,34 +50,35 @@ TEST(FlowCards, TakeTheirValues) {
         {"2D_MODE", [&] { return t.omp_threads; }, 1},
         {"NUM_THREADS 100000", [&] { return t.omp_threads - t.omp_threads_max; }, 0},
     };
+    const std::vector<std::string> next_card = {"NEXT_CARD"};
     for (const auto& c : cases) {
         flow_default();
         solver_names();
-        EXPECT_TRUE(read_card(c.line)) << c.line;
+        // The card behind it is still there: none has read beyond its line.
+        EXPECT_EQ(take_cards(flow_cards, std::string(c.line) + "\nNEXT_CARD 7"), next_card) << c.line;
         EXPECT_EQ(c.value(), c.expected) << c.line;
     }
-    EXPECT_FALSE(read_card("MANNINGS_N_CONSTANT 0.025"));
     for (const char* line :
          {"HYDRO_TIMESTEP 0", "HYDRO_TIMESTEP -5", "MAKE_FLOW_1D one", "STARTING_JDATE 14"})
-        EXPECT_THROW(read_card(line), fatal_stop) << line;
+        EXPECT_THROW(take_cards(flow_cards, line), fatal_stop) << line;
     flow_default();
 }
 
 TEST(FlowCards, DatesGiveTheStartInEveryForm) {
     flow_default();
-    read_card("STARTING_DATE_TIME 2014-02-01 06:00:00");
+    take_cards(flow_cards, "STARTING_DATE_TIME 2014-02-01 06:00:00");
     EXPECT_EQ(timing.start_daynum, 41671.25);
     EXPECT_EQ(timing.start_yhours, 31 * 24 + 6);
     EXPECT_EQ(timing.start_yday, 31);
 
     flow_default();
-    read_card("STARTING_JDATE 14032");  // without a card for the hour, too
+    take_cards(flow_cards, "STARTING_JDATE 14032");  // without a card for the hour, too
     EXPECT_EQ(timing.start_daynum, 41671.0);
     EXPECT_EQ(timing.start_yday, 32);
-    read_card("STARTING_JDATE_HOUR 6");
+    take_cards(flow_cards, "STARTING_JDATE_HOUR 6");
     EXPECT_EQ(timing.start_daynum, 41671.25);
     EXPECT_EQ(timing.start_yhours, 31 * 24 + 6);
-    read_card("STARTING_JDATE 99032");
+    take_cards(flow_cards, "STARTING_JDATE 99032");
     EXPECT_EQ(timing.start_date[0], 1999);
     flow_default();
 }

@@ -5,21 +5,12 @@
 #include "datafile/zelb.h"
 #include "grid/grid.h"
 #include "support/fatal_message.h"
+#include "support/take_cards.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
 
 namespace kor {
 namespace {
-
-// Offers each line's card to the grid, as the set-up does; returns the cards that it does not know.
-std::vector<std::string> take_cards(const std::string& text) {
-    text_stream cards = text_stream::from_text(text, "case.korcards");
-    std::vector<std::string> unknown;
-    std::string_view line;
-    while (cards.next_line(line))
-        if (const std::string card = first_word(line); !grid_cards(cards, card)) unknown.push_back(card);
-    return unknown;
-}
 
 TEST(GridCards, FillTheSettings) {
     const temp_folder folder;
@@ -27,7 +18,7 @@ TEST(GridCards, FillTheSettings) {
     run.mp_file = "case_mp.h5";
     folder.write("refined.tel", "");
     grid_default();
-    const auto unknown = take_cards(R"(GRID_MODIFICATION_NUMBER 7
+    const auto unknown = take_cards(grid_cards, R"(GRID_MODIFICATION_NUMBER 7
 GRID_FILE "my grid.h5"
 TELESCOPING refined.tel
 BATHYMETRY_DATASET "other.h5" "Grid/Datasets/Depth"
@@ -73,7 +64,7 @@ VERTICAL_PROJECTION_END
     EXPECT_EQ(proj.vertical_units, 3);
     EXPECT_FLOAT_EQ(proj.vertical_offset, 0.25f);
 
-    take_cards("GRID_FILE \"C:\\cases\\MESH.2DM\"\n");
+    take_cards(grid_cards, "GRID_FILE \"C:\\cases\\MESH.2DM\"\n");
     EXPECT_EQ(grid.grid_file, "C:\\cases\\MESH.2DM");
     EXPECT_EQ(grid.grid_type, grid_mesh);
     grid_default();
@@ -85,7 +76,7 @@ VERTICAL_PROJECTION_END
 TEST(GridCards, BlocksReadTenLinesAndRefuseNonsense) {
     grid_default();
     const std::string filler = "X 1\nX 2\nX 3\nX 4\nX 5\nX 6\nX 7\nX 8\nX 9\n";
-    EXPECT_EQ(take_cards("HORIZ_PROJ_BEGIN\n" + filler + "ZONE 17\nZONE 18\nHORIZ_PROJ_END\n"),
+    EXPECT_EQ(take_cards(grid_cards, "HORIZ_PROJ_BEGIN\n" + filler + "ZONE 17\nZONE 18\nHORIZ_PROJ_END\n"),
               (std::vector<std::string>{"ZONE", "HORIZ_PROJ_END"}));
     EXPECT_EQ(grid.grid_proj.coordinate_zone, 17);
 
@@ -99,7 +90,7 @@ TEST(GridCards, BlocksReadTenLinesAndRefuseNonsense) {
         {"GRID_MODIFICATION_NUMBER\n", "line 1"},
     };
     for (const auto& [text, expected] : cases) {
-        const std::string message = fatal_message([&, text = text] { take_cards(text); });
+        const std::string message = fatal_message([&, text = text] { take_cards(grid_cards, text); });
         EXPECT_NE(message.find(expected), std::string::npos) << text << message;
     }
 }

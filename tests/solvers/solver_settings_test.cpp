@@ -2,16 +2,10 @@
 
 #include "grid/grid_def.h"
 #include "solvers/solver_def.h"
+#include "support/take_cards.h"
 
 namespace kor {
 namespace {
-
-bool offer_card(const std::string& line) {
-    text_stream cards = text_stream::from_text(line);
-    std::string_view read;
-    cards.next_line(read);
-    return solver_cards(cards, first_word(line));
-}
 
 TEST(SolverSettings, CardsSetTheirFields) {
     solver_names();
@@ -19,8 +13,8 @@ TEST(SolverSettings, CardsSetTheirFields) {
     for (const char* line : {"MATRIX_SOLVER 'ICCGSTAB'", "SOLVER_TYPE iccg", "MATRIX_SOLVER LU",
                              "PRES_ITER 12", "VEL_ITER 6", "SEDIMENT_TRANSPORT_ITERATIONS 2",
                              "SOLVER_MAX_ITER 44", "PRES_RELAX 0.7", "VEL_RELAX 0.6", "SOR_CONSTANT 1.5"})
-        EXPECT_TRUE(offer_card(line)) << line;
-    EXPECT_FALSE(offer_card("MAX_ITER 3"));
+        EXPECT_TRUE(take_cards(solver_cards, line).empty()) << line;
+    EXPECT_FALSE(take_cards(solver_cards, "MAX_ITER 3").empty());
     EXPECT_EQ(solver.solver_index, solver_iccgstab);
     const int limits[] = {0, 12, 6, 6, 5, 0};
     for (int ieq = 1; ieq <= 5; ++ieq) {
@@ -47,10 +41,10 @@ TEST(SolverSettings, LimitsFollowTheSolverWhereNoCardGaveThem) {
         for (const bool with_cards : {false, true}) {
             solver_names();
             solver.solver_index = c.solver_index;
-            offer_card("PRES_ITER 0");  // counts as not given
+            take_cards(solver_cards, "PRES_ITER 0");  // counts as not given
             if (with_cards) {
-                offer_card("VEL_ITER 9");
-                offer_card("SEDIMENT_TRANSPORT_ITERATIONS 8");
+                take_cards(solver_cards, "VEL_ITER 9");
+                take_cards(solver_cards, "SEDIMENT_TRANSPORT_ITERATIONS 8");
             }
             solver_init();
             EXPECT_EQ(solver.solver_index, c.solver_index);
