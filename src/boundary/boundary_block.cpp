@@ -204,7 +204,7 @@ void set_nested(bnd_nest_wse_rec& boundary, const boundary_block& block, int par
     boundary.torder = level_order(block);
     boundary.wse_out = block.level.wse_out;
     if (boundary.wse_out)
-        boundary.wse_out_file = nest_output_file(block.level.data_file, "Nest_bnd_wse", boundary.bid);
+        boundary.wse_out_file = nest_output_file(block.level.out_file, "Nest_bnd_wse", boundary.bid);
 }
 
 void append_nested_currents(const boundary_block& block, int parent) {
@@ -213,7 +213,7 @@ void append_nested_currents(const boundary_block& block, int parent) {
     boundary.vel_torder = block.vel.torder;
     boundary.vel_out = block.vel.vel_out;
     if (boundary.vel_out)
-        boundary.vel_out_file = nest_output_file(block.vel.data_file, "Nest_bnd_vel", boundary.bid);
+        boundary.vel_out_file = nest_output_file(block.vel.out_file, "Nest_bnd_vel", boundary.bid);
 }
 
 template <class Record>

@@ -18,13 +18,15 @@ struct boundary_block {
     struct level_settings : bnd_curve {
         float wse_const = 0.0f, offset = 0.0f, grad_x = 0.0f, grad_y = 0.0f;
         int ssmooth_iter = 0, ssmooth_width = 0;
-        bool wse_out = false;  // data_file is then the file to write
+        bool wse_out = false;  // write the levels of a nested boundary
+        std::string out_file;
         bool fcorr = true;
     } level;
     struct velocity_settings : bnd_curve {
         velocity_settings() { torder = 1; }
         int ssmooth_iter = 0, ssmooth_width = 0;
         bool vel_out = false;
+        std::string out_file;
     } vel;
     bnd_parent_rec parent;
     bool has_parent_proj = false;

@@ -207,7 +207,7 @@ void wse_block(text_stream& cards, boundary_block& block) {
              }
          }},
         switch_card({"WSE_OUTPUT", "OUT", "OUTPUT"}, level.wse_out),
-        output_file_card({"WSE_OUTPUT_FILE", "OUTPUT_FILE"}, level.data_file, level.wse_out),
+        output_file_card({"WSE_OUTPUT_FILE", "OUTPUT_FILE"}, level.out_file, level.wse_out),
         limited_card({"TIME_INTERP_ORDER"}, level.torder, 1, 3),
         limited_card({"TIME_SMOOTH_ITER"}, level.tsmooth_iter, 0, 10),
         limited_card({"TIME_SMOOTH_WIDTH"}, level.tsmooth_width, 0, 9),
@@ -254,7 +254,7 @@ void vel_block(text_stream& cards, boundary_block& block) {
              block.btype = bnd_kind_tdb_wse;
          }},
         switch_card({"VEL_OUTPUT", "OUT", "OUTPUT"}, vel.vel_out),
-        output_file_card({"VEL_OUTPUT_FILE", "OUTPUT_FILE"}, vel.data_file, vel.vel_out),
+        output_file_card({"VEL_OUTPUT_FILE", "OUTPUT_FILE"}, vel.out_file, vel.vel_out),
         limited_card({"TEMPORAL_INTERPOLATION_ORDER", "ORDER", "ORDER_INTERP"}, vel.torder, 1, 3),
         limited_card({"TIME_SMOOTH_ITER"}, vel.tsmooth_iter, 0, 10),
         limited_card({"TIME_SMOOTH_WIDTH"}, vel.tsmooth_width, 0, 9),
