@@ -7,13 +7,14 @@
 #include <omp.h>
 
 #include <cmath>
+#include <vector>
 
 #include "flow/flow_state.h"
 #include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/incomplete_lu.h"
 #include "solvers/linear_solvers.h"
-#include "solvers/row_schedule.h"
+#include "solvers/matrix_product.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
 #include "support/test_grids.h"
@@ -61,17 +62,20 @@ void count_bytes(benchmark::State& state, int vectors) {
     state.SetBytesProcessed(state.iterations() * 4 * vectors * grid.ncells);
 }
 
-void copy(benchmark::State& state) {
+void copy_vectors(benchmark::State& state, int vectors) {
     prepare(state);
-    const float* from = su.data();
-    float* to = phi.data();
+    const int n = vectors * grid.ncells;
+    const std::vector<float> from(n, 1.0f);
+    std::vector<float> to(n);
     for (auto _ : state) {
 #pragma omp parallel for simd schedule(static)
-        for (int i = 0; i < grid.ncells; ++i) to[i] = from[i];
+        for (int i = 0; i < n; ++i) to[i] = from[i];
         benchmark::ClobberMemory();
     }
-    count_bytes(state, 2);
+    count_bytes(state, 2 * vectors);
 }
+void copy(benchmark::State& state) { copy_vectors(state, 1); }
+void copy_matrix(benchmark::State& state) { copy_vectors(state, 4); }
 
 void dot_product(benchmark::State& state) {
     prepare(state);
@@ -91,14 +95,16 @@ void scaled_update(benchmark::State& state) {
     count_bytes(state, 3);
 }
 
-void matrix_product(benchmark::State& state) {
+void product_by_element(benchmark::State& state) {
     prepare(state);
-    for (auto _ : state) {
-#pragma omp parallel for schedule(static)
-        for (int i = 1; i <= grid.ncells; ++i) phi(i) = ap(i) * su(i) - neighbour_sum(acoef, su, i);
-        benchmark::ClobberMemory();
-    }
-    count_bytes(state, 12);  // with the coefficients, the neighbours' numbers and that of the faces
+    for (auto _ : state) ceambk(grid.ncells, su.data(), ap.data(), phi.data());
+    count_bytes(state, 3);
+}
+
+void product(benchmark::State& state) {
+    prepare(state);
+    for (auto _ : state) matrix_product(acoef, ap, su, phi.data());
+    count_bytes(state, 7);
 }
 
 void factorisation(benchmark::State& state) {
@@ -145,7 +151,9 @@ BENCHMARK(copy)->Apply(sizes);
 BENCHMARK(dot_product)->Apply(sizes);
 BENCHMARK(squares)->Apply(sizes);
 BENCHMARK(scaled_update)->Apply(sizes);
-BENCHMARK(matrix_product)->Apply(sizes);
+BENCHMARK(product_by_element)->Apply(sizes);
+BENCHMARK(copy_matrix)->Apply(sizes);
+BENCHMARK(product)->Apply(sizes);
 BENCHMARK(factorisation)->Apply(sizes);
 BENCHMARK(triangular_solves)->Apply(sizes);
 BENCHMARK(pressure_correction)->Apply(sizes);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "solvers/linear_solvers.h"
+#include "solvers/matrix_product.h"
 #include "solvers/vector_kernels.h"
 
 namespace kor {
@@ -41,10 +42,8 @@ void bicgstab(int nit, const face_array<float>& acoef, const cell_array<float>& 
         for (int i = 1; i <= n; ++i) p(i) = r(i) + beta * (p(i) - omega * v(i));
 
         precondition(p, y);
-        const float shadow_v = sum_over(n, [&](int i) {
-            v(i) = ap(i) * y(i) - neighbour_sum(acoef, y, i);
-            return shadow(i) * v(i);
-        });
+        matrix_product(acoef, ap, y, v.data());
+        const float shadow_v = adbk(n, shadow.data(), v.data());
         if (shadow_v == 0.0f) return;
         alpha = rho / shadow_v;
 #pragma omp parallel for schedule(static)
@@ -54,11 +53,8 @@ void bicgstab(int nit, const face_array<float>& acoef, const cell_array<float>& 
         }
 
         precondition(r, y);
-        const float t_t = sum_over(n, [&](int i) {
-            t(i) = ap(i) * y(i) - neighbour_sum(acoef, y, i);
-            return t(i) * t(i);
-        });
-        omega = adbk(n, t.data(), r.data()) / std::max(t_t, guards.denominator);
+        matrix_product(acoef, ap, y, t.data());
+        omega = adbk(n, t.data(), r.data()) / std::max(adak(n, t.data()), guards.denominator);
         const float residual = sum_over(n, [&](int i) {
             phi(i) += omega * y(i);
             r(i) -= omega * t(i);

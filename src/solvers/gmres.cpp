@@ -5,6 +5,7 @@
 
 #include "solvers/incomplete_lu.h"
 #include "solvers/linear_solvers.h"
+#include "solvers/matrix_product.h"
 #include "solvers/vector_kernels.h"
 
 namespace kor {
@@ -25,9 +26,10 @@ void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap
     for (int cycle = 1; cycle <= nit; ++cycle) {
         const auto v = [&](int m) { return &basis(1, m); };
         float* const residual = v(1);
+        matrix_product(acoef, ap, phi, residual);
         const float sum = sum_over(n, [&](int i) {
-            const float r = su(i) - ap(i) * phi(i) + neighbour_sum(acoef, phi, i);
-            residual[i - 1] = r;
+            float& r = residual[i - 1];
+            r = su(i) - r;
             return r * r;
         });
         if (sum == 0.0f) return;
@@ -44,8 +46,7 @@ void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap
             ++j;
             ilu_solve(n, v(j), z.data());
             float* const next = v(j + 1);
-#pragma omp parallel for schedule(static)
-            for (int i = 1; i <= n; ++i) next[i - 1] = ap(i) * z(i) - neighbour_sum(acoef, z, i);
+            matrix_product(acoef, ap, z, next);
             for (int m = 1; m <= j; ++m) {
                 H[m][j] = adbk(n, v(m), next);
                 aesmbpak(n, -H[m][j], v(m), next);

@@ -75,14 +75,12 @@ void iccg5(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
         const float beta = r_z / std::max(previous_r_z, tiny);
 #pragma omp parallel for schedule(static)
         for (int i = 1; i <= n; ++i) p(i) = z(i) + beta * p(i);
-        const float p_q = sum_over(n, [&](int i) {
-            z(i) = ap(i) * p(i) - neighbour_sum(acoef, p, i);  // q = A p
-            return p(i) * z(i);
-        });
-        const float alpha = r_z / std::max(p_q, tiny);
+        auto& q = z;  // no longer needed
+        matrix_product(acoef, ap, p, q.data());
+        const float alpha = r_z / std::max(adbk(n, p.data(), q.data()), tiny);
         const float residual = sum_over(n, [&](int i) {
             phi(i) += alpha * p(i);
-            r(i) -= alpha * z(i);
+            r(i) -= alpha * q(i);
             return std::fabs(r(i));
         });
         const float ratio = residual / std::max(first_residual, tiny);

@@ -47,8 +47,14 @@ void solv_ssorac(int nit, const face_array<float>& acoef, const cell_array<float
 
 // The sum over the faces of a cell of coefficient times value across the face.
 inline float neighbour_sum(const face_array<float>& acoef, const cell_array<float>& phi, int i) {
+    const float* a = &acoef(1, i);
+    const int* neighbour = &grid.cell2cell(1, i);
+    const int faces = grid.ncface(i);
+    if (faces == 4)  // nearly always; without a loop it takes half the time
+        return (a[0] * phi(neighbour[0]) + a[1] * phi(neighbour[1])) +
+               (a[2] * phi(neighbour[2]) + a[3] * phi(neighbour[3]));
     float sum = 0.0f;
-    for (int k = 1; k <= grid.ncface(i); ++k) sum += acoef(k, i) * phi(grid.cell2cell(k, i));
+    for (int k = 0; k < faces; ++k) sum += a[k] * phi(neighbour[k]);
     return sum;
 }
 

@@ -6,6 +6,7 @@
 #include "flow/flow_state.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/linear_solvers.h"
+#include "solvers/matrix_product.h"
 #include "solvers/row_schedule.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
@@ -24,7 +25,10 @@ void solver_alloc() {
         csr_pattern();
         solver.ilu_lfil = index == solver_gmres ? 8 : 35;
     }
-    if (incomplete_lu || index >= solver_sip) cell_schedule.build();
+    if (incomplete_lu || index >= solver_sip) {
+        cell_schedule.build();
+        matrix_product_init();
+    }
 }
 
 namespace {

@@ -8,6 +8,7 @@
 #include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/incomplete_lu.h"
+#include "solvers/matrix_product.h"
 #include "solvers/row_schedule.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
@@ -92,6 +93,29 @@ TEST(CompressedRows, HoldTheActiveCellsInOrder) {
     ceaambk(4, matrix.a_csr, matrix.ja, matrix.ia, x, y);
     EXPECT_FLOAT_EQ(y(1), 10 * 2 - 1.2f * 4 - 1.1f * 8);   // east is 2, north is 3
     EXPECT_FLOAT_EQ(y(4), 40 * 16 - 4.4f * 8 - 4.3f * 4);  // west is 3, south is 2
+}
+
+TEST(MatrixProduct, IsTheSumOverAllFacesOnEveryGrid) {
+    for (void (*make_grid)() : {+[] { make_cartesian_grid(70, 45); }, +[] { make_telescoping_grid(60, 30); },
+                                +[] { make_mesh_grid(60, 30); }}) {
+        make_grid();
+        matrix_product_init();
+        const int total = grid.ncells_total;
+        face_array<float> acoef(grid.ncfacemax, total);
+        cell_array<float> ap(total), x(total), y(total, -1.0f);
+        for (int i = 1; i <= total; ++i) {
+            ap(i) = 3.0f + 0.001f * float(i);
+            x(i) = std::sin(float(i));
+            for (int k = 1; k <= grid.ncfacemax; ++k) acoef(k, i) = float(k) + 0.1f * float(i % 7);
+        }
+        matrix_product(acoef, ap, x, y.data());
+        for (int i = 1; i <= grid.ncells; ++i) {
+            float expected = ap(i) * x(i);
+            for (int k = 1; k <= grid.ncface(i); ++k) expected -= acoef(k, i) * x(grid.cell2cell(k, i));
+            ASSERT_NEAR(y(i), expected, 1e-5f) << i;
+        }
+        EXPECT_EQ(y(grid.ncells + 1), -1.0f);
+    }
 }
 
 // Gives the module's matrix the rows of a full one, without its zeros.
