@@ -20,10 +20,13 @@ void find_walls();  // fills bnd.wall_bnd; the last step of bound_init
 void bound_eval();        // forcing of every boundary at the new time; the step begins with it
 void flux_bnd_distrib();  // velocities in the dummy cells behind flux boundaries, from their discharge
 void flux_bnd_update();   // flow.flux through the faces whose flux is given: flux and cross-shore boundaries
-void check_discharge(const bnd_flux_rec& boundary,
-                     double inflow);  // warns when it is not the one asked for, m3/s
-void bound_uv();  // boundary terms of the momentum equations; splits flow.sp into spu and spv
-void bound_pp();  // boundary terms of the pressure correction
+void bound_uv();          // boundary terms of the momentum equations; splits flow.sp into spu and spv
+void bound_pp();          // boundary terms of the pressure correction
+
+// Warns when the faces of a flux boundary do not carry its discharge.
+void check_discharge(const bnd_flux_rec& boundary);
+// Whether water leaves through face k of cell i on a cross-shore boundary, so that the level counts there.
+bool leaves_across_shore(int i, int k);
 
 // Gives the dummy cell behind every open boundary face the value of the boundary cell.
 void bound_copy_ghost(cell_array<float>& values);

@@ -2,6 +2,7 @@
 // level follow from balances along the boundary, and so carry waves and wind through the edge of the grid.
 #include <algorithm>
 
+#include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
 #include "coupling/steering.h"
@@ -56,6 +57,10 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
 }
 
 }  // namespace
+
+// A trickle below 0.1 mm/s counts as none: in water at rest it changes its direction with every iteration,
+// and the equations would never settle.
+bool leaves_across_shore(int i, int k) { return flow.flux(k, i) > 1e-4f * grid.ds(k, i) * flow.hk(k, i); }
 
 void bound_uv_xshore() {
     const int sweeps = std::max(5, 30 - timing.flow_iter * timing.flow_iter);

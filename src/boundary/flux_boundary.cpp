@@ -42,20 +42,19 @@ void distribute(const bnd_flux_rec& boundary) {
     });
 
     const float scale = float(boundary.q_now / std::max(std::abs(unscaled), 1e-6));
-    double inflow = 0.0;
     for_each_face(boundary, [&](int, int i, int k, int g) {
         flow.u(g) *= scale;
         flow.v(g) *= scale;
-        const float out = both_wet(i, g) * discharge_out(i, k, g);
-        set_flux(i, k, g, out);
-        inflow -= out;
+        set_flux(i, k, g, both_wet(i, g) * discharge_out(i, k, g));
     });
-    check_discharge(boundary, inflow);
+    check_discharge(boundary);
 }
 
 }  // namespace
 
-void check_discharge(const bnd_flux_rec& boundary, double inflow) {
+void check_discharge(const bnd_flux_rec& boundary) {
+    double inflow = 0.0;
+    for_each_face(boundary, [&](int, int i, int k, int) { inflow -= flow.flux(k, i); });
     if (!(std::abs(inflow - boundary.q_now) > 0.001 * std::abs(boundary.q_now))) return;
     diag_print_warning("Problem distributing flow at flux boundary",
                        "  Flux Boundary:   " + free_form(boundary.bid),

@@ -40,14 +40,10 @@ void close_face(int i, int k, float a) {
 // through the face is a source; the one along it follows the cell.
 void open_face(int i, int k, int g, face_normal normal, float u, float v) {
     const float a = upwind_coefficient(i, k);
-    if (normal == face_normal::along_y)
-        flow.u(g) = carried_out(flow.u, i, g);
-    else
-        flow.su(i) += a * (flow.u(g) = u);
-    if (normal == face_normal::along_x)
-        flow.v(g) = carried_out(flow.v, i, g);
-    else
-        flow.sv(i) += a * (flow.v(g) = v);
+    flow.u(g) = normal == face_normal::along_y ? carried_out(flow.u, i, g) : u;
+    flow.v(g) = normal == face_normal::along_x ? carried_out(flow.v, i, g) : v;
+    if (normal != face_normal::along_y) flow.su(i) += a * flow.u(g);
+    if (normal != face_normal::along_x) flow.sv(i) += a * flow.v(g);
     close_face(i, k, a);
 }
 
@@ -103,18 +99,23 @@ void finish_momentum_equations() {
 }
 
 // Cross-shore boundaries give the velocity through the face where water comes in, in its own equation alone.
+// The cell's velocity tells where: the face's flux only echoes what this routine has set before, and would
+// switch back and forth with every iteration.
 void apply_xshore_velocities(const bnd_xshore_rec& boundary) {
     for_each_face(boundary, [&](int j, int i, int k, int g) {
         if (flow.iwet(i) == 0) return;
         flow.u(g) = carried_out(flow.u, i, g);
         flow.v(g) = carried_out(flow.v, i, g);
-        if (flow.flux(k, i) < 0.0f) {
+        const bool inflow = grid.fnx(k, i) * flow.u(i) + grid.fny(k, i) * flow.v(i) < 0.0f;
+        if (inflow) {
             const float a = upwind_coefficient(i, k);
             if (grid.face_dir(k, i) % 2 == 0) {
-                flow.su(i) += a * (flow.u(g) = boundary.xs_u(j));
+                flow.u(g) = boundary.xs_u(j);
+                flow.su(i) += a * flow.u(g);
                 flow.spu(i) -= a;
             } else {
-                flow.sv(i) += a * (flow.v(g) = boundary.xs_v(j));
+                flow.v(g) = boundary.xs_v(j);
+                flow.sv(i) += a * flow.v(g);
                 flow.spv(i) -= a;
             }
         }

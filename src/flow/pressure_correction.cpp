@@ -7,7 +7,7 @@
 #include <algorithm>
 
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
+#include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
@@ -128,40 +128,32 @@ void coefsourcesink_pp() {
 
 namespace {
 
-int dummy_behind(int j, const array1<int>& cells, const array1<int>& faces) {
-    return grid.cell2cell(faces(j), cells(j));
-}
-
-// No correction acts across a face whose flux is given.
+// No correction acts across a face whose flux is given. Where water leaves through a cross-shore boundary,
+// its level is given instead.
 void close_given_faces() {
-    const auto close = [](const auto& boundary) {
-        for (int j = 1; j <= boundary.ncells; ++j)
-            flow.pp(dummy_behind(j, boundary.cells, boundary.faces)) = flow.pp(boundary.cells(j));
-    };
-    close(bnd.wall_bnd);
-    for (const auto& boundary : bnd.flux) close(boundary);
-    for (const auto& boundary : bnd.xshore) close(boundary);
+    const auto close = [](int, int i, int, int dummy) { flow.pp(dummy) = flow.pp(i); };
+    for_each_face(bnd.wall_bnd, close);
+    for (const auto& boundary : bnd.flux) for_each_face(boundary, close);
+    for (const auto& boundary : bnd.xshore)
+        for_each_face(boundary, [&](int j, int i, int k, int dummy) {
+            if (!leaves_across_shore(i, k)) close(j, i, k, dummy);
+        });
 }
 
 float depth(int i) { return std::max(flow.min_depth, flow.p(i) * gravinv - grid.zb(i)); }
 
 // Dummy cells take the level of the cell before them where no level is given.
 void copy_levels_to_dummy_cells() {
-    const auto& walls = bnd.wall_bnd;
-    for (int j = 1; j <= walls.ncells; ++j)
-        flow.p(dummy_behind(j, walls.cells, walls.faces)) = flow.p(walls.cells(j));
-
-    const auto copy = [](const auto& boundary, bool inflow_only) {
-        for (int j = 1; j <= boundary.ncells; ++j) {
-            const int c = boundary.cells(j), k = boundary.faces(j);
-            if (inflow_only && flow.flux(k, c) > 0.0f) continue;
-            const int dummy = grid.cell2cell(k, c);
-            flow.p(dummy) = flow.p(c);
-            flow.h(dummy) = depth(dummy);
-        }
+    for_each_face(bnd.wall_bnd, [](int, int i, int, int dummy) { flow.p(dummy) = flow.p(i); });
+    const auto copy = [](int, int i, int, int dummy) {
+        flow.p(dummy) = flow.p(i);
+        flow.h(dummy) = depth(dummy);
     };
-    for (const auto& boundary : bnd.flux) copy(boundary, false);
-    for (const auto& boundary : bnd.xshore) copy(boundary, true);
+    for (const auto& boundary : bnd.flux) for_each_face(boundary, copy);
+    for (const auto& boundary : bnd.xshore)
+        for_each_face(boundary, [&](int j, int i, int k, int dummy) {
+            if (!leaves_across_shore(i, k)) copy(j, i, k, dummy);
+        });
 }
 
 void correct_velocity(int i) {

@@ -2,9 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/fixed_text.h"
-#include "base/messages.h"
-#include "boundary/boundary_state.h"
+#include "boundary/boundary.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "forcing/wind_state.h"
@@ -69,16 +67,6 @@ void still_dry_cell(int i) {
     flow.eta(i) = -999.0f;
 }
 
-void check_flux_boundary(const bnd_flux_rec& boundary) {
-    float inflow = 0.0f;
-    for (int j = 1; j <= boundary.ncells; ++j) inflow -= flow.flux(boundary.faces(j), boundary.cells(j));
-    if (!(std::abs((inflow - boundary.q_now) / boundary.q_now) > 0.001f)) return;
-    diag_print_warning("Problem distributing flow at flux boundary ",
-                       "  Flux Boundary:   " + free_form(boundary.bid),
-                       "  Specified Flux:  " + free_form(boundary.q_now) + " m^3/s",
-                       "  Calculated Flux: " + free_form(inflow) + " m^3/s");
-}
-
 }  // namespace
 
 void velface_eta() {
@@ -93,7 +81,7 @@ void velface_eta() {
         flow.eta(i) = flow.p(i) * gravinv;
         if (rectangular) limit_by_faces(i);
     }
-    for (const bnd_flux_rec& boundary : bnd.flux) check_flux_boundary(boundary);
+    for (const bnd_flux_rec& boundary : bnd.flux) check_discharge(boundary);
     struct_velface();
 }
 

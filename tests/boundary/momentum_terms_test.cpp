@@ -126,7 +126,8 @@ TEST(MomentumTerms, CrossShoreBoundariesGiveTheVelocityOfInflowOnly) {
     wind.windstry_curve = 0.004f;
     timing.flow_iter = 5;  // 5 sweeps from rest
     const int i = boundary.cells(2), k = boundary.faces(2), g = grid.cell2cell(k, i);
-    flow.flux(k, i) = -300.0f;
+    flow.v(i) = 0.1f;  // here the water comes in
+    flow.flux(k, i) = -100.0f;
     const float velocity = 0.004f / 0.02f * (1.0f - std::pow(0.5f, 5.0f)), a = coefficient(i, k);
     assemble();
     bound_uv();

@@ -96,13 +96,14 @@ TEST(PressureTerms, CrossShoreLevelsActOnOutflowWithTheWeightOfTheOtherSide) {
     const int k = boundary.faces(2), g = grid.cell2cell(k, 2);
     flow.acoef(side_north, 2) = 3.0f;
     flow.flux(k, 2) = 10.0f;
+    flow.flux(boundary.faces(3), 3) = 0.01f;  // a trickle
     flow.p(g) = 0.0f;
     bound_pp();
     EXPECT_NEAR(flow.pp(g), 0.2f * gravity, 1e-6f);  // the level of the string's first cell
     EXPECT_NEAR(flow.su(2), 3.0f * 0.2f * gravity, 1e-5f);
     EXPECT_EQ(flow.sp(2), -3.0f);
     for (int j = 1; j <= 4; ++j) EXPECT_EQ(flow.acoef(boundary.faces(j), boundary.cells(j)), 0.0f);
-    EXPECT_EQ(flow.su(3), 0.0f);  // no outflow there
+    EXPECT_EQ(flow.su(3), 0.0f);  // no more than a trickle there
 }
 
 TEST(PressureTerms, DummyCellsShowTheBoundaryData) {
