@@ -1,8 +1,8 @@
 // The linear solvers on square Cartesian grids of 250,000 and 1,000,000 cells.
 //
-// "copy" moves two vectors through memory and is what the kernels are measured against. The other cases stand
-// for the work of one implicit equation: the factorisation, one application of the factors, one product with
-// the matrix, and a whole pressure correction by GMRES.
+// "copy" moves one vector to another and is what the kernels are measured against; "copy_matrix" moves about
+// as many bytes as the product with the matrix. The other cases stand for the work of one implicit equation:
+// the factorisation, one application of the factors, and a whole pressure correction by GMRES.
 #include <benchmark/benchmark.h>
 #include <omp.h>
 
