@@ -26,19 +26,19 @@ void output_write_ascii(bool&) {
 }
 
 void obs_cell_init() {
-    message_lines files;
+    message_lines used;
     for (const obs_cell_group& group : out.obs_groups)
-        if (!group.cells.empty()) files.push_back("  Group: " + group.name);
-    warn_not_written("series of observation cells", files);
+        if (!group.cells.empty()) used.push_back("  Group: " + group.name);
+    warn_not_written("series of observation cells", used);
     out.obs_cells_on = false;
 }
 void obs_cell_write() {}
 
 void save_point_init() {
-    message_lines files;
+    message_lines used;
     for (const save_point_group& group : out.save_groups)
-        if (!group.points.empty()) files.push_back("  Group: " + group.name);
-    warn_not_written("series of save points", files);
+        if (!group.points.empty()) used.push_back("  Group: " + group.name);
+    warn_not_written("series of save points", used);
     out.save_points_on = false;
 }
 void save_point_write() {}
