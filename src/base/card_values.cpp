@@ -193,6 +193,17 @@ date_time card_read_date(text_stream& cards) {
     return date;
 }
 
+void card_read_day_of_year(text_stream& cards, int& year, int& day_of_year) {
+    std::string word;
+    card_read(cards, word);
+    const std::string digits = word.substr(0, 5);
+    if (digits.size() < 3 || digits.find_first_not_of("0123456789") != std::string::npos)
+        card_error(cards, "The date must be written yyddd");
+    year = std::stoi(digits.substr(0, 2));
+    year += year < 21 ? 2000 : 1900;
+    day_of_year = std::stoi(digits.substr(2));
+}
+
 int bound_id_suffix(std::string_view id_text) {
     const std::string text = trimmed(id_text);
     for (std::size_t at = text.size(); at-- > 0;) {

@@ -92,6 +92,9 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
 
 date_time card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
 
+// A date written yyddd: two digits of the year, then the day of the year.
+void card_read_day_of_year(text_stream& cards, int& year, int& day_of_year);
+
 // A reference to a boundary string: the file, the text that identifies the string in it, and its number.
 void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text,
                    int& bid);

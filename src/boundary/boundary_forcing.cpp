@@ -110,9 +110,7 @@ void evaluate(bnd_nest_wsevel_rec& boundary) {
     const bnd_parent_rec& parent = bnd.parents[boundary.parent - 1];
     nest_interp_wse(parent, boundary);
     nest_interp_vel(parent, boundary);
-    // From the parent's axes to those of this grid; ADCIRC solutions point east and north.
-    const float parent_angle = parent.parent_kind == 1 ? parent.par_angle : 0.0f;
-    rotate_vector(boundary.ncells, grid.grid_angle - parent_angle, boundary.u_now, boundary.v_now);
+    rotate_vector(boundary.ncells, nest_rotation(parent), boundary.u_now, boundary.v_now);
 }
 
 void evaluate(bnd_tdb_wse_rec& boundary) {

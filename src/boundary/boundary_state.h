@@ -6,6 +6,7 @@
 // kind.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -161,8 +162,11 @@ struct bnd_tdb_wsevel_rec : bnd_tdb_wse_rec, bnd_velocity {  // 10: with its vel
     float vel_angle = 0.0f;  // orientation of the flow grid, degrees
 };
 
-struct bnd_parent_rec {   // a parent simulation, shared by the boundaries that lie in it
-    int parent_kind = 0;  // 1 a run of this program, 2 ADCIRC-format files
+enum parent_kind { flow_parent = 1, adcirc_parent = 2 };  // a run of this program, or ADCIRC-format files
+class snapshot_file;
+
+struct bnd_parent_rec {  // a parent simulation, shared by the boundaries that lie in it
+    int parent_kind = 0;
     bool need_vel = false;
     int torder = 1, vel_torder = 1;
     int wse_nread = 0, vel_nread = 0;  // last records read from the solution
@@ -172,7 +176,8 @@ struct bnd_parent_rec {   // a parent simulation, shared by the boundaries that 
     array1<float> wse_times, vel_times;
     array2<float> wse_buf;  // (parent cell, record)
     array2<float> u_buf, v_buf;
-    int npar = 0;  // parent cells or mesh nodes
+    std::shared_ptr<snapshot_file> wse_snapshots, vel_snapshots;  // open solutions in ADCIRC's text files
+    int npar = 0;                                                 // parent cells or mesh nodes
     array1<int> active;
     std::string control_file, grid_file;
     std::string wse_sol_file, wse_sol_path, vel_sol_file, vel_sol_path;
@@ -188,7 +193,7 @@ struct bnd_parent_rec {   // a parent simulation, shared by the boundaries that 
     int nelem = 0;
     array2<int> elem;  // (corner, element)
     array1<float> dx, dy;
-    array1<float> par_x, par_y, par_z;
+    array1<float> par_x, par_y;
 };
 
 // The cells and faces of any boundary, for models that need not know its kind.

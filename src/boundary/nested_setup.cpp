@@ -4,7 +4,9 @@
 
 #include "base/messages.h"
 #include "base/text.h"
+#include "boundary/adcirc_mesh.h"
 #include "boundary/boundary_setup.h"
+#include "boundary/nested_solution.h"
 #include "boundary/nesting.h"
 #include "flow/flow_state.h"
 #include "grid/grid_def.h"
@@ -13,8 +15,6 @@
 namespace kor {
 
 namespace {
-
-enum parent_kind { flow_parent = 1, adcirc_parent = 2 };
 
 bool is_given(double value) { return std::abs(value + 999.0) >= 1e-4; }
 
@@ -27,10 +27,17 @@ void settle_start(bnd_parent_rec& parent) {
 }
 
 void setup_flow_parent(bnd_parent_rec& parent) {
+    parent.parent_kind = flow_parent;
     parent.time_scale = 1.0f;
     settle_start(parent);
     const double start_day = nest_read_control(parent);
     if (!is_given(parent.par_start_day)) parent.par_start_day = start_day;
+    if (!is_given(parent.par_start_day)) {
+        diag_print_warning("Missing starting date of the parent simulation",
+                           "  Card file: " + parent.control_file,
+                           "  The parent is taken to start together with this run");
+        parent.par_start_day = timing.start_daynum;
+    }
     settle_start(parent);
     if (parent.telescoping)
         nest_read_grid(parent);
@@ -39,14 +46,17 @@ void setup_flow_parent(bnd_parent_rec& parent) {
 }
 
 void setup_adcirc_parent(bnd_parent_rec& parent) {
+    parent.parent_kind = adcirc_parent;
     parent.time_scale = 1.0f / 3600.0f;
     settle_start(parent);
     if (!is_given(parent.time_offset))
         diag_print_warning("Missing RELATIVE_START_TIME of the parent simulation",
                            "  Parent grid: " + parent.grid_file,
                            "  The parent is taken to start together with this run");
-    adcirc_read_grid(parent.grid_file, parent.par_x, parent.par_y, parent.par_z, parent.elem);
-    parent.par_z.release();
+    adcirc_mesh mesh = adcirc_read_grid(parent.grid_file);
+    parent.par_x = std::move(mesh.x);
+    parent.par_y = std::move(mesh.y);
+    parent.elem = std::move(mesh.elem);
     parent.npar = parent.par_x.extent();
     parent.nelem = parent.elem.extent(2);
     parent.nfacemax = 3;
@@ -54,10 +64,7 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
     if (proj.horizontal_datum == datum_local || proj.coordinate_system == system_local) {
         diag_print_warning("No horizontal projection defined for ADCIRC grid",
                            "   Assuming Geographic, NAD83, Degrees");
-        proj = {.horizontal_datum = datum_nad83,
-                .coordinate_system = system_geographic,
-                .coordinate_zone = proj.coordinate_zone,
-                .horizontal_units = 4};
+        proj = geographic_nad83(proj.coordinate_zone);
     }
     proj_convert(proj, grid.grid_proj, parent.npar, parent.par_x.data(), parent.par_y.data(),
                  grid.grid_latitude);
@@ -82,7 +89,38 @@ void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
     interp_coef_grid2pts(cells, x, y, taper, boundary.interp_idx, boundary.interp_coef);
 }
 
+// A solution in a data file may lie under the name that the tools for these files give it.
+void find_adcirc_solution(const char* what, const std::string& file, const char* default_path,
+                          std::string& path) {
+    if (!file_exists(file))
+        diag_print_error("Could not find parent " + std::string(what) + " solution file: ", file);
+    if (!fileext(file).starts_with("h5")) path.clear();
+    if (!path.empty() || !fileext(file).starts_with("h5")) return;
+    path = default_path;
+    diag_print_warning("Path not specified for " + std::string(what) + " in ZELB file",
+                       "  Setting path to default: " + path);
+}
+
+float rotation_in_radians(const bnd_parent_rec& parent) { return nest_rotation(parent) * 0.017453292f; }
+
 }  // namespace
+
+float nest_setup_kor(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
+    setup_flow_parent(parent);
+    find_stencil(boundary, parent);
+    return rotation_in_radians(parent);
+}
+
+float nest_setup_adcirc(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
+    setup_adcirc_parent(parent);
+    find_stencil(boundary, parent);
+    find_adcirc_solution("water level", parent.wse_sol_file, "Datasets/Water Surface Elevation (63)",
+                         parent.wse_sol_path);
+    if (parent.need_vel)
+        find_adcirc_solution("current velocity", parent.vel_sol_file, "Datasets/Depth-averaged Velocity (64)",
+                             parent.vel_sol_path);
+    return rotation_in_radians(parent);
+}
 
 void locate_cells(bnd_mapped_level& boundary) {
     const bool mesh = grid.grid_type == grid_mesh;
@@ -96,9 +134,7 @@ void locate_cells(bnd_mapped_level& boundary) {
 }
 
 void bound_setup(bnd_parent_rec& parent) {
-    const bool flow_model = fileext(parent.control_file) == "korcards";
-    parent.parent_kind = flow_model ? flow_parent : adcirc_parent;
-    if (flow_model)
+    if (fileext(parent.control_file) == "korcards")
         setup_flow_parent(parent);
     else
         setup_adcirc_parent(parent);

@@ -15,4 +15,14 @@ inline constexpr float no_level = -999.0f;
 void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary);
 void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary);
 
+// By how many degrees the grid's axes are turned from those of the parent's velocities. ADCIRC solutions
+// point east and north.
+float nest_rotation(const bnd_parent_rec& parent);
+
+// Their steps: the parent's values at the boundary cells, and the levels of cells without one, from their
+// neighbours along the string.
+void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
+                         float* values);
+void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels);
+
 }  // namespace kor

@@ -88,15 +88,8 @@ void read_start_date(text_stream& cards) {
     timing.start_yday = int(timing.start_yhours / 24.0f);
 }
 
-// yyddd: two digits of the year and the day of the year.
 void read_start_day_of_year(text_stream& cards) {
-    const std::string word = read_word(cards);
-    const std::string digits = word.substr(0, 5);
-    if (digits.size() < 3 || digits.find_first_not_of("0123456789") != std::string::npos)
-        card_error(cards, "The date must be written yyddd");
-    const int year = std::stoi(digits.substr(0, 2));
-    timing.start_yday = std::stoi(digits.substr(2));
-    timing.start_date[0] = year < 21 ? 2000 + year : 1900 + year;
+    card_read_day_of_year(cards, timing.start_date[0], timing.start_yday);
     julday2cal(timing.start_date[0], timing.start_yday, timing.start_date[1], timing.start_date[2]);
     derive_start();
 }

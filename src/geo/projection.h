@@ -64,6 +64,14 @@ inline constexpr std::array<const char*, 5> vunit_names = {"", "FEET", "METERS",
 // Local coordinates in metres; the zone keeps its value.
 void proj_default(proj_record& proj);
 
+// Longitude and latitude in degrees, NAD83.
+inline proj_record geographic_nad83(int zone = 0) {
+    return {.horizontal_datum = datum_nad83,
+            .coordinate_system = system_geographic,
+            .coordinate_zone = zone,
+            .horizontal_units = 4};
+}
+
 // Converts n points in place. Geographic points are x = longitude (east positive) and y = latitude in
 // degrees, others x = easting and y = northing. `grid_latitude` is the flow grid's average latitude in
 // degrees: it decides the hemisphere and the special UTM zones for all points alike.

@@ -12,16 +12,9 @@ namespace kor {
 
 namespace {
 
-// A Cartesian grid as its file holds it: cells with the column fastest.
-struct cartesian_input {
-    std::vector<float> coords_i, coords_j;  // far edge of each column and row from the grid's origin, m
-    std::vector<int> cell_types;            // above 0: active
-    std::vector<float> depths;              // m, positive downwards
-};
-
 // Numbers and connects the active cells and closes their open faces.
-void build_cartesian_grid(const cartesian_input& input) {
-    const auto& [coords_i, coords_j, cell_types, depths] = input;
+void build_cartesian_grid(const cartesian_cells& input, const std::vector<float>& depths) {
+    const auto& [coords_i, coords_j, cell_types] = input;
     const int ni = int(coords_i.size()), nj = int(coords_j.size());
     grid.ncfacemax = 4;
     grid.nfacedirmax = 2;
@@ -52,9 +45,6 @@ void build_cartesian_grid(const cartesian_input& input) {
     grid.cell_i.alloc(grid.ncells_total);
     grid.cell_j.alloc(grid.ncells_total);
 
-    const auto width = [](const std::vector<float>& coords, int i) {
-        return i == 1 ? coords[0] : coords[std::size_t(i) - 1] - coords[std::size_t(i) - 2];
-    };
     int dummy = grid.ncells;
     for (int j = 1, c = 1; j <= nj; ++j)
         for (int i = 1; i <= ni; ++i, ++c) {
@@ -64,8 +54,8 @@ void build_cartesian_grid(const cartesian_input& input) {
             grid.cell_i(a) = i;
             grid.cell_j(a) = j;
             grid.zb(a) = -depths[std::size_t(c) - 1];
-            grid.cell_dx(a) = width(coords_i, i);
-            grid.cell_dy(a) = width(coords_j, j);
+            grid.cell_dx(a) = cell_width(coords_i, i);
+            grid.cell_dy(a) = cell_width(coords_j, j);
             grid.x(a) = coords_i[std::size_t(i) - 1] - 0.5f * grid.cell_dx(a);
             grid.y(a) = coords_j[std::size_t(j) - 1] - 0.5f * grid.cell_dy(a);
             grid.ncface(a) = 4;
@@ -89,9 +79,9 @@ std::string group_to_first(const std::string& path) { return path.substr(0, path
 // Reads the grid file; whatever is missing in it stops the run.
 class grid_file_reader {
   public:
-    grid_file_reader() {
-        zelb_open_file(grid.grid_file, zelb_read_only, file_, status_);
-        if (status_ < 0) diag_print_error("Could not open grid file: ", grid.grid_file);
+    explicit grid_file_reader(const std::string& name) : name_(name) {
+        zelb_open_file(name, zelb_read_only, file_, status_);
+        if (status_ < 0) diag_print_error("Could not open grid file: ", name);
     }
     std::vector<int> int_property(const std::string& group_path, const std::string& name) {
         return property<int>(group_path, name, zelb_read_int_property);
@@ -111,7 +101,7 @@ class grid_file_reader {
   private:
     void require(const std::string& group_path, const std::string& name) const {
         if (status_ < 0)
-            diag_print_error("Could not read from grid file: ", "  File: " + grid.grid_file,
+            diag_print_error("Could not read from grid file: ", "  File: " + name_,
                              "  Path: " + group_path + name);
     }
     void open(const std::string& path, zl_group& group) {
@@ -131,27 +121,36 @@ class grid_file_reader {
         return values;
     }
 
+    std::string name_;
     zl_file file_;
     zl_id status_ = 0;
 };
 
 }  // namespace
 
-void read_grid_cart() {
-    grid_file_reader file;
-    cartesian_input input;
-    input.cell_types = file.int_property(group_to_last(grid.grid_celltype_path), "CellTypes");
-    const std::string coordinates = group_to_first(grid.grid_depth_path);
+cartesian_cells read_cartesian_cells(const std::string& name, const std::string& celltype_path,
+                                     const std::string& coordinate_path) {
+    grid_file_reader file(name);
+    cartesian_cells input;
+    input.cell_types = file.int_property(group_to_last(celltype_path), "CellTypes");
+    const std::string coordinates = group_to_first(coordinate_path);
     input.coords_i = file.float_property(coordinates, "CoordsI");
     input.coords_j = file.float_property(coordinates, "CoordsJ");
     const std::size_t ncells = input.cell_types.size(), ni = input.coords_i.size(),
                       nj = input.coords_j.size();
     if (ncells == 0 || ncells != ni * nj)
-        diag_print_error("Grid structure is not understood by this code", "  File: " + grid.grid_file,
+        diag_print_error("Grid structure is not understood by this code", "  File: " + name,
                          "  Cells: " + std::to_string(ncells) + ", columns: " + std::to_string(ni) +
                              ", rows: " + std::to_string(nj));
-    input.depths = file.first_step(grid.grid_depth_path, int(input.cell_types.size()));
-    build_cartesian_grid(input);
+    return input;
+}
+
+void read_grid_cart() {
+    const cartesian_cells cells =
+        read_cartesian_cells(grid.grid_file, grid.grid_celltype_path, grid.grid_depth_path);
+    build_cartesian_grid(
+        cells,
+        grid_file_reader(grid.grid_file).first_step(grid.grid_depth_path, int(cells.cell_types.size())));
 }
 
 void grid_read_lats() {

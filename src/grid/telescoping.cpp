@@ -17,20 +17,14 @@ namespace {
 
 constexpr int open_side = -99;  // in a neighbour slot: closed by a dummy cell
 
-struct tel_cell {
-    float x = 0, y = 0, dx = 0, dy = 0;
-    // Two a side, clockwise from the north-west: north, east, south, west.
-    std::array<int, 8> neighbours{};
-    float depth = 0;
-    bool active() const { return depth != -999.0f; }
-};
 constexpr int slot_half[8] = {-1, 1, 1, -1, 1, -1, -1, 1};  // which half of the side, along x or y
-int slot_side(int slot) { return slot / 2 + 1; }
 
 [[noreturn]] void tel_error(const text_stream& in, int line, const std::string& reason) {
     diag_print_error("Problem reading telescoping file", "  " + in.name() + ", line " + std::to_string(line),
                      "  " + reason);
 }
+
+}  // namespace
 
 std::vector<tel_cell> read_tel_cells(const std::string& file) {
     text_stream in(file);
@@ -61,8 +55,6 @@ std::vector<tel_cell> read_tel_cells(const std::string& file) {
     }
     return cells;
 }
-
-}  // namespace
 
 void read_grid_tel() {
     std::vector<tel_cell> cells = read_tel_cells(grid.tel_file);

@@ -1,0 +1,402 @@
+// Boundaries in the solution of a parent simulation: the parent's description and grid, its records in time,
+// and what reaches the boundary cells.
+#include "boundary/nesting.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdio>
+
+#include "base/calendar.h"
+#include "boundary/nested_solution.h"
+#include "io/datasets.h"
+#include "lattice_mesh.h"
+#include "open_basin.h"
+#include "support/fatal_message.h"
+
+namespace kor {
+namespace {
+
+// ---- A parent's card file
+
+struct control_case {
+    const char* cards;
+    std::function<void(const bnd_parent_rec& parent, double start_day, const std::string& folder)> check;
+};
+
+TEST(ParentControl, CardsDescribeTheParent) {
+    const control_case cases[] = {
+        {"GRID_FILE grid.h5\nSTARTING_DATE_TIME 2005-05-03 06:00:00\n",
+         [](const auto& parent, double start_day, const std::string& folder) {
+             EXPECT_EQ(parent.grid_file, folder + "grid.h5");
+             EXPECT_EQ(parent.origin_x, 0.0f);
+             EXPECT_EQ(parent.par_angle, 0.0f);
+             EXPECT_FALSE(parent.telescoping);
+             EXPECT_EQ(start_day, cal2realday({2005, 5, 3, 6}));
+             EXPECT_EQ(parent.wse_sol_file, folder + "bay_sol.h5");
+             EXPECT_EQ(parent.wse_sol_path, "Simulation/Water_Elevation");
+             EXPECT_EQ(parent.vel_sol_file, "");  // not needed
+         }},
+        {"TELESCOPING bay.tel\nGRID_FILE grid.h5\nGRID_ANGLE 30\nGRID_ORIGIN_X 2 km\nGRID_ORIGIN_Y -7\n"
+         "SIMULATION_LABEL Bay\nANY_OTHER_CARD 5\nSTARTING_JDATE 05123\nSTARTING_JDATE_HOUR 6\n",
+         [](const auto& parent, double start_day, const std::string& folder) {
+             EXPECT_EQ(parent.grid_file, folder + "bay.tel");
+             EXPECT_TRUE(parent.telescoping);
+             EXPECT_EQ(parent.par_angle, 330.0f);
+             EXPECT_EQ(parent.origin_x, 2000.0f);
+             EXPECT_EQ(parent.origin_y, -7.0f);
+             EXPECT_EQ(parent.wse_sol_path, "Bay/Water_Elevation");
+             EXPECT_EQ(start_day, cal2realday({2005, 5, 3, 6}));
+         }},
+        {"STARTING_JDATE 99032\nWSE_OUT_FILE other.h5\nGRID_CELL_TYPES \"Grid/PROPERTIES/CellTypes\"\n",
+         [](const auto& parent, double start_day, const std::string& folder) {
+             EXPECT_EQ(parent.wse_sol_file, folder + "other.h5");
+             EXPECT_EQ(parent.celltypes_path, "Grid/PROPERTIES/CellTypes");
+             EXPECT_EQ(start_day, cal2realday({1999, 2, 1}));
+         }},
+        {"GLOBAL_WATER_LEVEL_OUTPUT never_written.h5\n",
+         [](const auto& parent, double start_day, const std::string& folder) {
+             EXPECT_EQ(parent.wse_sol_file, folder + "bay_sol.h5");
+             EXPECT_EQ(start_day, -999.0);
+         }},
+    };
+    grid = {};
+    for (const control_case& test : cases) {
+        const temp_folder folder;
+        folder.write("bay_sol.h5", "");
+        folder.write("other.h5", "");
+        bnd_parent_rec parent;
+        parent.control_file = folder.write("bay.korcards", test.cards);
+        const double start_day = nest_read_control(parent);
+        test.check(parent, start_day, folder.file(""));
+    }
+}
+
+TEST(ParentControl, ProjectionsMustFitAndSolutionsExist) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    parent.control_file = folder.write("bay.korcards", "GRID_FILE grid.h5\n");
+    const auto message = [&] {
+        const std::string text = fatal_message([&] { nest_read_control(parent); });
+        return text.substr(0, text.find('\n'));
+    };
+    grid = {};
+    EXPECT_EQ(message(), "Could not find parent wse solution file:");
+    folder.write("bay_wse.h5", "");
+    EXPECT_EQ(message(), "");
+    parent.need_vel = true;
+    EXPECT_EQ(message(), "Could not find parent velocity solution file:");
+    grid.grid_proj = geographic_nad83();
+    EXPECT_EQ(message(), "If the child KOR-Flow simulation does not have a local projection");
+    parent.par_proj = geographic_nad83();
+    grid.grid_proj = {};
+    EXPECT_EQ(message(), "If the child KOR-Flow simulation has a local projection");
+    parent.control_file = "none.korcards";
+    EXPECT_EQ(message(), "Could not find parent control file:");
+}
+
+// ---- Its grid
+
+TEST(ParentGrid, CartesianCellsWithTheirNeighbours) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    parent.grid_file = folder.file("grid.h5");
+    parent.celltypes_path = test_celltype_path;
+    write_cartesian_grid(parent.grid_file, {10, 20, 40}, {5, 10}, {1, 0, 3, 1, 1, 1},
+                         std::vector<float>(6, 1.0f));
+    nest_read_grid_zelb(parent);
+    EXPECT_EQ(parent.npar, 6);
+    EXPECT_EQ(parent.nactive, 5);
+    EXPECT_EQ(parent.active(2), 0);
+    EXPECT_EQ(parent.dx(3), 20.0f);
+    EXPECT_EQ(parent.par_x(3), 30.0f);
+    const int expected[2][4] = {{6, 0, 0, 2}, {0, 5, 1, 0}};
+    for (int k = 1; k <= 4; ++k) {
+        EXPECT_EQ(parent.nbr(k, 3), expected[0][k - 1]);
+        EXPECT_EQ(parent.nbr(k, 4), expected[1][k - 1]);
+    }
+    parent.celltypes_path = "Nothing/CellTypes";
+    EXPECT_EQ(fatal_message([&] { nest_read_grid_zelb(parent); }).substr(0, 29),
+              "Could not read from grid file");
+}
+
+TEST(ParentGrid, TelescopingCellsListWhatIsThere) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    parent.grid_file = folder.write("grid.tel",
+                                    "title\n0 0 0 4\n"
+                                    "1 5 5 10 10  2 0 3 0 0 0 4 0  -998\n2 5 15 10 10 0 0 0 0 1 0 0 0 3\n"
+                                    "3 15 5 10 10 0 0 0 0 0 0 1 0 -999\n4 -5 5 10 10 0 0 1 0 0 0 0 0 3\n");
+    nest_read_grid(parent);
+    EXPECT_EQ(parent.nface(1), 3);
+    const int nbr[] = {2, 3, 4}, side[] = {1, 2, 4};
+    for (int k = 1; k <= 3; ++k) {
+        EXPECT_EQ(parent.nbr(k, 1), nbr[k - 1]);
+        EXPECT_EQ(parent.nbr_side(k, 1), side[k - 1]);
+    }
+    EXPECT_EQ(parent.active(1), 1);
+    EXPECT_EQ(parent.active(3), 0);
+    EXPECT_EQ(parent.nactive, 3);
+    parent.grid_file = "none.tel";
+    EXPECT_EQ(fatal_message([&] { nest_read_grid(parent); }).substr(0, 26), "Could not find parent grid");
+}
+
+// ---- From its solution to a boundary
+
+// A sea whose level is linear in space and quadratic in time, with a current linear in both, on the map.
+float sea_level(double x, double y, double hours) {
+    return float(0.3 + 1e-4 * x - 2e-4 * y + 0.05 * hours - 0.01 * hours * hours);
+}
+struct current {
+    double east, north;
+};
+current sea_current(double x, double y, double hours) {
+    return {0.5 + 2e-4 * y - 0.02 * hours, -0.2 + 1e-4 * x + 0.03 * hours};
+}
+// Its components on axes turned counter-clockwise.
+current turned(const current& c, double degrees) {
+    const double a = degrees * M_PI / 180.0;
+    return {c.east * std::cos(a) + c.north * std::sin(a), c.north * std::cos(a) - c.east * std::sin(a)};
+}
+
+constexpr int parent_hours = 15;
+
+// The parent began two hours before this run and wrote a record every hour.
+constexpr double hours_before = 2.0;
+
+// Writes the solution of the parent on the present grid as every run writes its own.
+void write_sea(const temp_folder& folder) {
+    cell_array<float> eta(grid.ncells_total), u = eta, v = eta;
+    for (int hour = 0; hour <= parent_hours; ++hour) {
+        for (int i = 1; i <= grid.ncells; ++i) {
+            const double x = grid.xglobal(i), y = grid.yglobal(i), t = hour - hours_before;
+            const current c = turned(sea_current(x, y, t), grid.grid_angle);
+            eta(i) = sea_level(x, y, t);
+            u(i) = float(c.east);
+            v(i) = float(c.north);
+        }
+        dset_write_scalar(folder.file("sea_sol.h5"), "Simulation/", "Water_Elevation", eta, "m", float(hour),
+                          1);
+        dset_write_vector(folder.file("sea_sol.h5"), "Simulation/", "Current_Velocity", u, v, "m/s",
+                          float(hour), 1);
+    }
+}
+
+std::string sea_cards(const char* grid_card) {
+    return std::string(grid_card) +
+           "GRID_ANGLE 340\nGRID_ORIGIN_X 1000\nGRID_ORIGIN_Y -500\n"
+           "STARTING_DATE_TIME 2009-12-31 22:00:00\n";
+}
+
+const test_grid_options sea_options = {
+    .cell_size = 200, .uniform = true, .angle = 20, .x0 = 1000, .y0 = -500};
+
+void cartesian_sea(const temp_folder& folder, bnd_parent_rec& parent) {
+    make_cartesian_grid(12, 10, sea_options);
+    write_cartesian_grid(folder.file("sea.h5"), 12, 10, sea_options);
+    write_sea(folder);
+    parent.control_file = folder.write(
+        "sea.korcards", sea_cards("GRID_FILE sea.h5\nGRID_CELL_TYPES \"TestGrid/PROPERTIES/CellTypes\"\n"));
+}
+
+void telescoping_sea(const temp_folder& folder, bnd_parent_rec& parent) {
+    make_telescoping_grid(12, 10, sea_options);
+    folder.write("sea.tel", telescoping_grid_text(12, 10, sea_options));
+    write_sea(folder);
+    parent.control_file = folder.write("sea.korcards", sea_cards("TELESCOPING sea.tel\n"));
+}
+
+void adcirc_sea(const temp_folder& folder, bnd_parent_rec& parent) {
+    const adcirc_mesh mesh = lattice_mesh(20, 20, -1000, -1500, 250);
+    parent.grid_file = folder.file("sea.14");
+    adcirc_write_grid(parent.grid_file, "sea", mesh);
+    std::string levels = "sea\n1 2 3\n", currents = levels;
+    char line[100];
+    for (int hour = 0; hour <= parent_hours; ++hour) {
+        std::snprintf(line, sizeof line, "%d %d\n", 3600 * hour, hour);
+        levels += line;
+        currents += line;
+        for (int n = 1; n <= mesh.x.extent(); ++n) {
+            const double t = hour - hours_before;
+            const current c = sea_current(mesh.x(n), mesh.y(n), t);
+            std::snprintf(line, sizeof line, "%d %.7f%s", n, sea_level(mesh.x(n), mesh.y(n), t),
+                          n % 3 == 0 ? "\n" : " ");
+            levels += line;
+            std::snprintf(line, sizeof line, "%d %.7f %.7f\n", n, c.east, c.north);
+            currents += line;
+        }
+        levels += "\n";
+    }
+    parent.wse_sol_file = folder.write("fort.63", levels);
+    parent.vel_sol_file = folder.write("fort.64", currents);
+    parent.time_offset = float(-hours_before);
+    parent.par_proj = {
+        .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
+}
+
+// A small grid inside that sea, turned against it, with a boundary on its west side and on its south side.
+void make_child(const temp_folder& folder, const bnd_parent_rec& parent) {
+    make_cartesian_grid(4, 3, {.cell_size = 100, .uniform = true, .angle = 305, .x0 = 1600, .y0 = 900});
+    if (parent.control_file.empty()) grid.grid_proj = parent.par_proj;
+    fill_basin();
+    timing.start_daynum = cal2realday({2010, 1, 1});
+    bound_default();
+    bnd.parents = {parent};
+    bnd.parents[0].need_vel = true;
+    bnd.parents[0].torder = 2;
+    const std::string strings = write_strings(folder, {{1, 5, 9}, {1, 2, 3, 4}});
+    auto& levels = on_string(bnd.nest_wse.emplace_back(), strings, 1);
+    auto& both = on_string(bnd.nest_wsevel.emplace_back(), strings, 2);
+    levels.parent = both.parent = 1;
+    levels.torder = both.torder = 2;
+    bound_init();
+}
+
+void expect_sea(const bnd_nest_wse_rec& boundary, double hours) {
+    for (int j = 1; j <= boundary.ncells; ++j)
+        EXPECT_NEAR(boundary.wse_now(j), sea_level(boundary.cell_x(j), boundary.cell_y(j), hours), 2e-5)
+            << hours;
+}
+
+TEST(NestedBoundary, FollowsTheParentInSpaceAndTime) {
+    for (auto* write_parent : {cartesian_sea, telescoping_sea, adcirc_sea}) {
+        const temp_folder folder;
+        bnd_parent_rec parent;
+        write_parent(folder, parent);
+        make_child(folder, parent);
+        const auto& both = bnd.nest_wsevel[0];
+        // Also over several records at once, and back again after a step that failed
+        for (const float hours : {0.0f, 0.25f, 1.0f, 1.5f, 5.7f, 5.2f, 6.0f, 10.9f}) {
+            timing.time_hrs = hours;
+            bound_eval();
+            expect_sea(bnd.nest_wse[0], hours);
+            expect_sea(both, hours);
+            for (int j = 1; j <= both.ncells; ++j) {
+                const current c = turned(sea_current(both.cell_x(j), both.cell_y(j), hours), grid.grid_angle);
+                EXPECT_NEAR(both.u_now(j), c.east, 1e-5) << hours;
+                EXPECT_NEAR(both.v_now(j), c.north, 1e-5) << hours;
+            }
+        }
+        timing.time_hrs = 12.5f;
+        EXPECT_NE(fatal_message(bound_eval), "");  // the parent ends too early
+    }
+}
+
+TEST(NestedBoundary, WritesItsLevelsToLookAt) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    make_child(folder, parent);
+    bnd_nest_wsevel_rec& both = bnd.nest_wsevel[0];
+    both.wse_out = both.vel_out = true;
+    both.wse_out_file = folder.file("levels.tsd");
+    both.vel_out_file = folder.file("currents.tsd");
+    for (const float hours : {0.0f, 1.5f, 2.5f}) {
+        timing.time_hrs = hours;
+        bound_eval();
+    }
+    const auto times = [](const std::string& file) {
+        std::vector<float> found;
+        text_stream in(file);
+        std::string_view line;
+        in.next_line(line);
+        in.next_line(line);
+        while (in.next_line(line)) read_free(line, found.emplace_back());
+        return found;
+    };
+    EXPECT_EQ(times(both.wse_out_file), (std::vector<float>{0, 3600, 7200, 10800, 14400}));
+    EXPECT_EQ(times(both.vel_out_file), (std::vector<float>{0, 3600, 7200, 10800}));
+}
+
+TEST(ParentSolution, BuffersTheRecordsAroundTheClock) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    make_child(folder, parent);
+    const struct {
+        int order;
+        float offset, clock;
+        std::vector<float> times;
+    } cases[] = {
+        {1, 0, 0.999f, {0, 1}}, {1, 0, 1, {1, 2}},          {2, 0, 0, {0, 1, 2}}, {2, -2, 0, {0, 1, 2}},
+        {2, -2, 3, {3, 4, 5}},  {3, 0, 1.5f, {0, 1, 2, 3}}, {1, 2, 0, {2, 3}},  // the parent begins later
+    };
+    for (const auto& test : cases) {
+        parent = bnd.parents[0];
+        parent.wse_times.alloc(test.order + 1);
+        parent.wse_buf.alloc(parent.npar, test.order + 1);
+        parent.time_offset = test.offset;
+        timing.time_hrs = test.clock;
+        nest_read_wse(parent);
+        for (int k = 0; k <= test.order; ++k) EXPECT_FLOAT_EQ(parent.wse_times(k + 1), test.times[k]);
+    }
+    parent = bnd.parents[0];
+    parent.wse_sol_file = "sea.H5";
+    EXPECT_EQ(fatal_message([&] { nest_read_wse(parent); }), "Format not understood for file:\nsea.H5\n");
+}
+
+// ---- Missing values
+
+TEST(NestedInterpolation, ParentCellsWithoutAValueDoNotCount) {
+    bnd_nest_wse_rec boundary;
+    boundary.ncells = 1;
+    boundary.interp_idx.alloc_range(0, 4, 1, 1);
+    boundary.interp_coef.alloc(4, 1, 0.25f);
+    for (int k = 0; k <= 4; ++k) boundary.interp_idx(k, 1) = k == 0 ? 4 : k;
+    const auto mean = [&](std::array<float, 4> parent) {
+        float value = 0.0f;
+        nest_interp_stencil(boundary, no_level, parent.data(), &value);
+        return value;
+    };
+    EXPECT_FLOAT_EQ(mean({1, -999, 2, 3}), 2.0f);
+    EXPECT_EQ(mean({-999, -999, -999, -999}), no_level);
+    boundary.interp_coef.fill(1e-5f);
+    EXPECT_EQ(mean({1, 1, 1, 1}), no_level);
+}
+
+TEST(NestedInterpolation, GapsTakeTheLevelsBesideThem) {
+    const float x = no_level;
+    const std::pair<std::vector<float>, std::vector<float>> cases[] = {
+        {{1, x, x, 4, x}, {1, 2, 3, 4, 4}},
+        {{x, x, 5}, {5, 5, 5}},
+        {{x, x}, {x, x}},
+    };
+    for (const auto& [given, expected] : cases) {
+        array1<float> levels(int(given.size()));
+        std::copy(given.begin(), given.end(), levels.begin());
+        bnd_string boundary;
+        boundary.cells.alloc(levels.extent(), 1);
+        flow.iwet.alloc(1, 1);
+        nest_fill_gaps(boundary, levels);
+        EXPECT_EQ(std::vector<float>(levels.begin(), levels.end()), expected);
+    }
+}
+
+TEST(NestedInterpolation, ARecordWithoutALevelIsBridged) {
+    bnd_parent_rec parent;
+    parent.wse_times = list({0.0f, 1.0f, 2.0f});
+    parent.wse_buf.alloc(1, 3);
+    flow.iwet.alloc(1, 1);
+    const auto level = [&](std::array<float, 3> records, float hours) {
+        std::copy(records.begin(), records.end(), parent.wse_buf.begin());
+        bnd_nest_wse_rec boundary;
+        boundary.ncells = 1;
+        boundary.cells.alloc(1, 1);
+        boundary.interp_idx.alloc_range(0, 3, 1, 1, 1);
+        boundary.interp_coef.alloc(3, 1, 1.0f);
+        boundary.wse_times.alloc(3);
+        boundary.wse_buf.alloc(1, 3);
+        boundary.wse_now.alloc(1);
+        timing.time_hrs = hours;
+        nest_interp_wse(parent, boundary);
+        return boundary.wse_now(1);
+    };
+    const float x = no_level;
+    EXPECT_NEAR(level({1.0f, x, 1.2f}, 0.9f), 1.09f, 1e-6f);
+    EXPECT_EQ(level({x, 1.0f, 1.2f}, 0.5f), 1.0f);
+    EXPECT_EQ(level({1.0f, x, x}, 0.5f), 1.0f);
+    EXPECT_NEAR(level({0.0f, 1.0f, 4.0f}, 0.5f), 0.25f, 1e-6f);
+}
+
+}  // namespace
+}  // namespace kor
