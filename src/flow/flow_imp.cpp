@@ -144,6 +144,7 @@ void flow_imp() {
     check_scheme();
     while (!try_step()) flow_recalculate();
 
+    close_volume_balance();
     hold_dry_cells();
     if (wind.rainevap_on) flow_rainevap();
     velface_eta();

@@ -37,6 +37,7 @@ void flow_alloc() {
     flow.iwet.alloc(n, 1);
     flow.iwet1.alloc(n, 1);
     flow.inarrow.alloc(n);
+    flow.water_body.alloc(n);
     make(cell_fields);
     for (face_field field : face_fields) (flow.*field).alloc(grid.ncfacemax, n);
 
@@ -61,6 +62,7 @@ void flow_dealloc() {
     flow.iwet.release();
     flow.iwet1.release();
     flow.inarrow.release();
+    flow.water_body.release();
     flow.acoef.release();
     release(cell_fields);
     release(face_fields);

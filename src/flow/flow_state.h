@@ -17,6 +17,8 @@ struct flow_state {
     // The state (cells: i; faces: k, i)
     cell_array<int> iwet, iwet1;    // 1 wet, 0 dry
     cell_array<int> inarrow;        // 1: a wet cell with at least two dry neighbours
+    cell_array<int> water_body;     // the wet cells that are connected have one number; 0 where dry
+    int water_bodies = 0;           // their count
     face_array<float> flux, flux1;  // volume flux out of cell i through its face k, m3/s
     cell_array<float> p, p1, p2;    // 9.81 times water level, m2/s2
     face_array<float> pk;           // p on the faces

@@ -20,6 +20,11 @@ void flow_grad_restart();  // flow_grad_interp for a step that starts again, wit
 
 // At the end of a step
 
+// Equations that are solved well everywhere may still leave a little too much or too little water in all: the
+// longer the time step, the less the solution feels a level that is off by the same amount everywhere. So
+// each body of water is raised or lowered until it holds what has flowed through its faces.
+void close_volume_balance();
+
 // The pressure correction takes the levels of dry cells from their neighbours, for the water that may flood
 // them. No water has come through their faces, though: a cell that still holds some keeps its level, and in
 // others it rises no further than to the film with which the next step finds them wet.

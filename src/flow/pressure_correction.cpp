@@ -5,6 +5,7 @@
 // A correction pp changes the velocity of a cell by -dcoef h grad(pp) / (1 - anbsum): the neighbours' changes
 // count as equal to its own.
 #include <algorithm>
+#include <vector>
 
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
@@ -101,14 +102,20 @@ float skewness_source(int i) {
     return 0.2f * sum;
 }
 
-// The volume that is missing in each cell: its inflow less what the change of level takes.
+// Of the new level in the time derivative
+float level_weight() { return timing.temporal_scheme == 1 ? 1.0f : timing.tl_c1; }
+
+// What a cell's inflow exceeds the rise of its level by, m3/s
+float missing_volume(int i, float c1) {
+    float outflow = 0.0f;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) outflow += flow.flux(k, i);
+    return (c1 * flow.p(i) - flow.sup_st(i)) * flow.spp_st(i) - outflow;
+}
+
 void find_imbalance() {
-    const float c1 = timing.temporal_scheme == 1 ? 1.0f : timing.tl_c1;
-    const auto write = [c1](int i) {
-        float outflow = 0.0f;
-        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) outflow += flow.flux(k, i);
+    const auto write = [c1 = level_weight()](int i) {
         flow.sp(i) = flow.spp_st(i);
-        flow.su(i) = (c1 * flow.p(i) - flow.sup_st(i)) * flow.spp_st(i) - outflow;
+        flow.su(i) = missing_volume(i, c1);
     };
 #pragma omp parallel
     for_plain_and_skewed_cells(write, [write](int i) {
@@ -193,6 +200,26 @@ void pvfc() {
             flow.pp(i) *= timing.pres_cor_fac;
             flow.h(i) = depth(i);
         }
+    }
+    copy_levels_to_dummy_cells();
+}
+
+void close_volume_balance() {
+    static std::vector<double> missing, surface;  // by water body
+    missing.assign(std::size_t(flow.water_bodies) + 1, 0.0);
+    surface.assign(missing.size(), 0.0);
+    const float c1 = level_weight();
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) flow.su(i) = flow.iwet(i) == 0 ? 0.0f : missing_volume(i, c1);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        missing[flow.water_body(i)] += flow.su(i);
+        surface[flow.water_body(i)] -= c1 * flow.spp_st(i);
+    }
+    for (std::size_t body = 1; body < missing.size(); ++body) missing[body] /= surface[body];
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        flow.p(i) += float(missing[flow.water_body(i)]);
+        flow.h(i) = depth(i);
     }
     copy_levels_to_dummy_cells();
 }

@@ -99,15 +99,42 @@ void dry_narrow_strips() {
     }
 }
 
-// ---- Ponds
+// ---- Bodies of water
 
 // Kept between calls, so that a time step allocates nothing.
 cell_array<int> is_reached;
-std::vector<int> reached_cells;  // whose neighbours have not been visited
+std::vector<char> is_connected;  // by body
 std::vector<int> new_cells;
 std::vector<float> new_u, new_v, new_vis;
 
 }  // namespace
+
+// In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
+// of its body, or to one that does so in turn.
+void find_water_bodies() {
+    auto& body = flow.water_body;
+    const auto first_of = [&body](int i) {
+        while (body(i) != i) i = body(i) = body(body(i));
+        return i;
+    };
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (flow.iwet(i) == 0) {
+            body(i) = 0;
+            continue;
+        }
+        body(i) = i;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            const int n = grid.cell2cell(k, i);
+            if (n >= i || body(n) == 0) continue;
+            const int a = first_of(n), b = first_of(i);
+            body(std::max(a, b)) = std::min(a, b);
+        }
+    }
+    flow.water_bodies = 0;
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (body(i) > 0) body(i) = body(i) == i ? -++flow.water_bodies : body(body(i));
+    for (int i = 1; i <= grid.ncells; ++i) body(i) = -body(i);
+}
 
 void flow_pond() {
     if (is_reached.extent() != grid.ncells_total) is_reached.alloc(grid.ncells_total);
@@ -121,23 +148,12 @@ void flow_pond() {
     }
     struct_keep_state(flow.iwet, is_reached);
 
-    reached_cells.clear();
+    is_connected.assign(std::size_t(flow.water_bodies) + 1, false);
     for (int i = 1; i <= grid.ncells; ++i)
-        if (is_reached(i) == 1) reached_cells.push_back(i);
-    while (!reached_cells.empty()) {
-        const int i = reached_cells.back();
-        reached_cells.pop_back();
-        for (int k = 1; k <= grid.ncface(i); ++k) {
-            const int n = grid.cell2cell(k, i);
-            if (flow.iwet(n) != 1 || is_reached(n) == 1) continue;
-            is_reached(n) = 1;
-            if (n <= grid.ncells) reached_cells.push_back(n);
-        }
-    }
-
+        if (is_reached(i) == 1) is_connected[flow.water_body(i)] = true;
 #pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells_total; ++i)
-        if (is_reached(i) == 0 && flow.iwet(i) == 1) flow.iwet(i) = 0;
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (!is_connected[flow.water_body(i)]) flow.iwet(i) = flow.water_body(i) = 0;
 }
 
 namespace {
@@ -203,6 +219,7 @@ void flow_wetdry(int mode) {
         dry_isolated_cells();
     else
         dry_narrow_strips();
+    find_water_bodies();
     if (!flow.water_ponding) flow_pond();
     if (const int count = update_cells_and_faces()) start_new_cells(count);
     if (turbulence_names[flow.turbulence_model] == "MIXING-LENGTH") distance2wall(flow.dwall);

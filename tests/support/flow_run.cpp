@@ -45,7 +45,7 @@ flow_run::~flow_run() {
     set_defaults();
 }
 
-void flow_run::start(const std::function<double(double x, double y)>& level) {
+void flow_run::start(const field& level, const field& u, const field& v) {
     bound_init();
     flow_init();
     solver_alloc();
@@ -53,8 +53,12 @@ void flow_run::start(const std::function<double(double x, double y)>& level) {
     der_init();
     fric_init();
     wind_init();
-    for (int i = 1; i <= grid.ncells_total; ++i)
-        flow.p(i) = gravity * float(level(grid.xrel(i), grid.yrel(i)));
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        const double x = grid.xrel(i), y = grid.yrel(i);
+        flow.p(i) = gravity * float(level(x, y));
+        flow.u(i) = float(u(x, y));
+        flow.v(i) = float(v(x, y));
+    }
     derive_initial_flow();
     flow_update();
     timing.dt_prev = timing.dt;

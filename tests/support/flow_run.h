@@ -14,13 +14,16 @@ class flow_run {
     flow_run(const flow_run&) = delete;
     flow_run& operator=(const flow_run&) = delete;
 
-    // From a water level at rest, m, as a function of the place in the grid's own frame.
-    void start(const std::function<double(double x, double y)>& level);
+    // From a water level, m, and a current, m/s, as functions of the place in the grid's own frame.
+    using field = std::function<double(double x, double y)>;
+    void start(const field& level, const field& u = still, const field& v = still);
     void step(int n = 1);
 
     double volume() const;  // of the water in the active cells, m3
 
   private:
+    static double still(double, double) { return 0.0; }
+
     std::streambuf* console_;
 };
 

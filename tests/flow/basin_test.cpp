@@ -1,0 +1,239 @@
+// The flow model in closed basins with known answers, on all grid kinds.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "base/messages.h"
+#include "flow/flow.h"
+#include "flow/flow_step.h"
+#include "flow/fric_state.h"
+#include "forcing/wind_state.h"
+#include "grid/grid_def.h"
+#include "solvers/solver_def.h"
+#include "support/fatal_message.h"
+#include "support/flow_run.h"
+#include "support/test_grids.h"
+
+namespace kor {
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+void make_grid(int kind, int ni, int nj, const test_grid_options& options) {
+    switch (kind) {
+        case grid_cartesian:
+            return make_cartesian_grid(ni, nj, options);
+        case grid_telescoping:
+            return make_telescoping_grid(ni, nj, options);
+        default:
+            return make_mesh_grid(ni, nj, options);
+    }
+}
+
+float largest(const cell_array<float>& values) {
+    float size = 0.0f;
+    for (int i = 1; i <= grid.ncells; ++i) size = std::max(size, std::abs(values(i)));
+    return size;
+}
+
+std::string kind_name(const testing::TestParamInfo<int>& kind) {
+    static constexpr const char* names[] = {"Cartesian", "Telescoping", "Mesh"};
+    return names[kind.param];
+}
+
+class Basin : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(EveryGrid, Basin, testing::Values(grid_cartesian, grid_telescoping, grid_mesh),
+                         kind_name);
+
+TEST_P(Basin, ALakeOverAnUnevenPartlyDryBedStaysAtRest) {
+    make_grid(GetParam(), 20, 15, on_the_map({.depth = [](double x, double y) {
+                  return 1.0 + 3.0 * std::sin(x / 40.0) * std::cos(y / 25.0);
+              }}));
+    flow_run run(600.0f);
+    flow.water_ponding = true;
+    run.start([](double, double) { return 1.3; });
+    const double volume = run.volume();
+    ASSERT_GT(std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 0), 10);
+    run.step(10);
+    EXPECT_LT(largest(flow.u) + largest(flow.v), 1e-6f);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (flow.iwet(i) == 1) ASSERT_NEAR(flow.eta(i), 1.3f, 1e-6f);
+    EXPECT_EQ(run.volume(), volume);
+}
+
+// Half a wave between two walls swings with the period 2 L / sqrt(g h).
+TEST_P(Basin, ASeicheKeepsItsVolumeAndHasItsPeriod) {
+    const double length = 300.0, depth = 5.0, period = 2.0 * length / std::sqrt(9.81 * depth);
+    make_grid(GetParam(), 30, 4, {.depth = [=](double, double) { return depth; }, .uniform = true});
+    flow_run run(float(period / 60.0));
+    timing.implicit_weight = 1.0f;
+    fric.wall_friction = false;
+    flow.turbulence_model = 0;
+    double west = 1e30;
+    for (int i = 1; i <= grid.ncells; ++i) west = std::min(west, double(grid.xrel(i)));
+    run.start([=](double x, double) { return 0.02 * std::cos(pi * (x - west + 5.0) / length); });
+    const double volume = run.volume();
+
+    // The level at a wall crosses zero every half period.
+    double crossings[3] = {}, previous = flow.p(1);
+    for (int found = 0, steps = 0; found < 3 && steps < 200; ++steps) {
+        run.step();
+        const double level = flow.p(1);
+        if (level * previous < 0.0)
+            crossings[found++] = timing.time_sec - timing.dt * level / (level - previous);
+        previous = level;
+    }
+    EXPECT_NEAR(crossings[2] - crossings[0], period, 0.02 * period);
+    EXPECT_NEAR(run.volume() / volume, 1.0, 1e-7);
+}
+
+// Waves that run up a beach and back.
+TEST_P(Basin, WettingAndDryingMakesNoWater) {
+    make_grid(GetParam(), 30, 10,
+              {.depth = [](double x, double y) { return 3.0 - x / 50.0 + 0.2 * std::sin(y / 20.0); }});
+    flow_run run(5.0f);
+    flow.water_ponding = true;
+    run.start([](double x, double) { return 0.5 * std::cos(pi * x / 300.0); });
+    const double start_volume = run.volume();
+    double earlier = start_volume, volume = start_volume;
+    cell_array<int> earlier_wet = flow.iwet, wet = flow.iwet;
+    int turned = 0;
+    for (int step = 1; step <= 60; ++step) {
+        run.step();
+        double turned_area = 0.0;
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if (flow.iwet(i) != earlier_wet(i)) turned_area += grid.areap(i);
+            turned += flow.iwet(i) != wet(i);
+            ASSERT_GE(flow.h(i), flow.min_depth);
+            for (int k = 1; k <= grid.ncface(i); ++k)
+                if (flow.iwet(i) * flow.iwet(grid.cell2cell(k, i)) == 0) ASSERT_EQ(flow.flux(k, i), 0.0f);
+        }
+        // A cell turns at the start of the step after the one in which its depth has passed the limit.
+        ASSERT_LE(std::abs(volume - earlier), flow.drying_depth * turned_area + 1e-5 * volume) << step;
+        earlier = volume;
+        volume = run.volume();
+        earlier_wet = wet;
+        wet = flow.iwet;
+    }
+    EXPECT_GT(turned, 20);
+    EXPECT_LT(std::abs(volume / start_volume - 1.0), 1e-3);
+}
+
+// A mound of water in geostrophic balance stays; without the balance its waves would leave it in an hour.
+TEST_P(Basin, GeostrophicFlowHoldsItsLevel) {
+    const double middle = 75000.0, radius = 25000.0, height = 0.01, f = 1.4544411e-4 * std::sin(pi / 4.0);
+    make_grid(GetParam(), 30, 30,
+              {.depth = [](double, double) { return 5.0; }, .cell_size = 5000.0, .uniform = true});
+    flow_run run(300.0f);
+    grid.grid_latitude = 45.0f;
+    fric.fric_kind = fric_drag;
+    fric.fric_const = true;
+    fric.fric_value = 1e-8f;
+    flow.turbulence_model = 0;
+    double x0 = 1e30, y0 = 1e30;
+    for (int i = 1; i <= grid.ncells; ++i)
+        x0 = std::min(x0, double(grid.xrel(i))), y0 = std::min(y0, double(grid.yrel(i)));
+    const auto level = [=](double x, double y) {
+        const double dx = x - x0 - middle, dy = y - y0 - middle;
+        return height * std::exp(-(dx * dx + dy * dy) / (radius * radius));
+    };
+    const double swirl = 9.81 / f * -2.0 / (radius * radius);  // g/f times slope over distance and level
+    run.start(
+        level, [=](double x, double y) { return -swirl * (y - y0 - middle) * level(x, y); },
+        [=](double x, double y) { return swirl * (x - x0 - middle) * level(x, y); });
+    const cell_array<float> p = flow.p;
+    run.step(40);
+    float change = 0.0f;
+    for (int i = 1; i <= grid.ncells; ++i) change = std::max(change, std::abs(flow.p(i) - p(i)) * gravinv);
+    EXPECT_LT(change, 0.05 * height);
+}
+
+// ---- Steps that fail
+
+TEST(StepReduction, ANaNHalvesTheStepAndTheRunRecovers) {
+    make_cartesian_grid(6, 5, {.uniform = true});
+    flow_run run(60.0f);
+    flow.water_ponding = true;
+    run.start([](double x, double) { return 0.001 * x; });
+    run.step();
+    flow.u(8) = NAN;
+    run.step();
+    EXPECT_EQ(timing.dt, 30.0f);
+    EXPECT_EQ(timing.time_sec, 90.0f);
+    for (int i = 1; i <= grid.ncells; ++i) ASSERT_TRUE(std::isfinite(flow.u(i) + flow.p(i)));
+    run.step(3);
+    EXPECT_EQ(timing.dt, 60.0f);
+    EXPECT_EQ(timing.time_sec, 240.0f);
+}
+
+TEST(StepReduction, StopsTheRunWhenHalvingDoesNotHelp) {
+    for (const bool variable : {true, false}) {
+        make_cartesian_grid(6, 5, {.uniform = true});
+        flow_run run(600.0f);
+        timing.variable_timestep = variable;
+        flow.water_ponding = true;
+        run.start([](double, double) { return 0.0; });
+        flow.p1(8) = flow.p(8) = NAN;
+        EXPECT_NE(fatal_message([&] { run.step(); }).find("Model is divergent"), std::string::npos);
+        EXPECT_EQ(timing.dt, variable ? 600.0f / 256.0f : 600.0f);
+    }
+}
+
+TEST(StepReduction, PutsTheStateBeforeTheStepBack) {
+    make_cartesian_grid(6, 5, {.uniform = true});
+    flow_run run(600.0f);
+    flow.water_ponding = true;
+    run.start([](double x, double) { return 0.001 * x; });
+    run.step();
+    const cell_array<float> u = flow.u, p = flow.p;
+    const face_array<float> flux = flow.flux;
+    for (cell_array<float>* field : {&flow.u, &flow.p, &flow.pp}) field->fill(5.0f);
+    flow.flux.fill(1.0f);
+    timing.time_sec_dp += timing.dt_dp;  // as the clock stands in the failed step
+    flow_recalculate();
+    EXPECT_TRUE(std::equal(u.begin(), u.end(), flow.u.begin()));
+    EXPECT_TRUE(std::equal(p.begin(), p.end(), flow.p.begin()));
+    EXPECT_TRUE(std::equal(flux.begin(), flux.end(), flow.flux.begin()));
+    EXPECT_EQ(flow.pp(3), 0.0f);
+    EXPECT_EQ(timing.time_sec, 900.0f);
+    for (float dt : {150.0f, 75.0f, 37.5f, 18.75f, 9.375f, 4.6875f}) {
+        flow_recalculate();
+        EXPECT_EQ(timing.dt, dt);
+        EXPECT_EQ(timing.time_sec, 600.0f + dt);
+    }
+    EXPECT_NE(fatal_message(flow_recalculate).find("Model is divergent"), std::string::npos);
+}
+
+// ---- Rain
+
+TEST_P(Basin, RainAndEvaporationCloseTheVolumeBalance) {
+    make_grid(GetParam(), 12, 9, {});
+    flow_run run(600.0f);
+    flow.water_ponding = flow.water_balance = true;
+    run.start([](double x, double) { return 0.0005 * x; });
+    wind.rainevap_on = true;
+    double area = 0.0;
+    for (int i = 1; i <= grid.ncells; ++i) area += grid.areap(i);
+    for (const auto& [rain, evaporation] : {std::pair{0.1f, 0.0f}, std::pair{0.02f, 0.05f}}) {
+        wind.rain_rate = rain;
+        wind.evap_rate = evaporation;
+        flow.wb_dv = flow.wb_rain = flow.wb_evap = flow.wb_qnet = 0.0;
+        const double volume = run.volume(), start = timing.time_sec;
+        run.step(2);
+        const double gain = area * (rain - evaporation) * (timing.time_sec - start) / 3600.0;
+        EXPECT_NEAR(run.volume() - volume, gain, 1e-6 * volume);
+        EXPECT_NEAR(flow.wb_dv, gain, 1e-6 * volume);
+        EXPECT_NEAR(flow.wb_rain + flow.wb_evap, gain, 1e-6 * volume);
+        EXPECT_LE(flow.wb_evap, 0.0);
+    }
+    cell_array<float> residual(grid.ncells_total);
+    flow.h1 = flow.h;  // the last update has made the new level the previous one
+    for (int i = 1; i <= grid.ncells; ++i) flow.h1(i) -= (0.02f - 0.05f) * timing.dt / 3600.0f;
+    flow.flux.fill(0.0f);
+    flow_volres(residual);
+    EXPECT_LT(largest(residual), 1e-6 * run.volume());
+}
+
+}  // namespace
+}  // namespace kor
