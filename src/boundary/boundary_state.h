@@ -99,9 +99,9 @@ struct bnd_tidal_rec : bnd_sloped_level, bnd_constituents {  // 2: tidal constit
     bnd_tidal_rec() { fcorr = true; }
     bool tidal = true;         // false: plain harmonics
     array1<float> amp, phase;  // m, rad
-    // Direction in which the tide wave travels, rad in the grid's frame; -900 and below: not given
+    // Direction from which the tide wave comes, rad in the grid's frame; -900 and below: not given
     float inc_dir = -999.0f;
-    array2<float> cell_phase;  // (j, constituent) phase lag, rad
+    array2<float> cell_phase;  // (j, constituent) phase by which the cell leads the middle one, rad
 };
 
 struct bnd_wse_rec : bnd_sloped_level, bnd_curve {  // 3: one water level, constant or a series

@@ -11,9 +11,10 @@ namespace kor {
 
 namespace {
 
-// The phase lag of each constituent at each cell, over the time that the tide wave takes there from the
-// middle cell. Without a direction, or where the boundary has no mean depth, there is none.
-void lag_phases(bnd_tidal_rec& boundary) {
+// By how much the phase of each constituent is ahead at each cell: the tide wave passes the cells towards the
+// place from which it comes before it reaches the middle cell. Without a direction, or where the boundary has
+// no mean depth, all have the same phase.
+void lead_phases(bnd_tidal_rec& boundary) {
     boundary.cell_phase.alloc(boundary.ncells, boundary.ncons);
     if (boundary.inc_dir <= -900.0f) return;
     double depth = 0.0;
@@ -41,7 +42,7 @@ void bound_setup(bnd_tidal_rec& boundary) {
     // Constituents from a harmonic table have no nodal factors, whatever the cards say of corrections.
     if (boundary.nodal_f.empty()) boundary.tidal = false;
     alloc_sloped_levels(boundary);
-    lag_phases(boundary);
+    lead_phases(boundary);
 }
 
 void bound_setup(bnd_tdb_wse_rec& boundary) {
