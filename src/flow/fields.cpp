@@ -11,13 +11,17 @@ namespace kor {
 
 namespace {
 
-// A mesh cell beside dry ones: the slope of the plane that fits the levels of its wet neighbours best. What
+// Dry neighbours say nothing of the slope of the water, and neither does a dummy cell that repeats the level
+// of cell i, as behind a given discharge.
+bool shows_slope(int i, int n) { return flow.iwet(n) != 0 && (n <= grid.ncells || flow.p(n) != flow.p(i)); }
+
+// For a mesh cell with such neighbours: the slope of the plane that fits the levels of the others best. What
 // neighbours on one line leave open, the slope across that line, is taken as 0.
 void find_shore_gradient(int i) {
     float xx = 0.0f, xy = 0.0f, yy = 0.0f, cx = 0.0f, cy = 0.0f;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
         const int n = grid.cell2cell(k, i);
-        if (flow.iwet(n) == 0) continue;
+        if (!shows_slope(i, n)) continue;
         const float x = grid.xrel(n) - grid.xrel(i), y = grid.yrel(n) - grid.yrel(i);
         const float weight = 1.0f / (x * x + y * y), rise = flow.p(n) - flow.p(i);
         xx += weight * x * x;
@@ -35,7 +39,7 @@ void find_shore_gradient(int i) {
 bool lies_on_shore(int i) {
     if (flow.iwet(i) == 0) return false;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
-        if (flow.iwet(grid.cell2cell(k, i)) == 0) return true;
+        if (!shows_slope(i, grid.cell2cell(k, i))) return true;
     return false;
 }
 
