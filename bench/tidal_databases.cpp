@@ -1,0 +1,80 @@
+// Reading what drives a boundary from large files: meshes and tidal databases of a quarter of a million and
+// of a million nodes, and the snapshots of a parent simulation on such a mesh.
+#include <benchmark/benchmark.h>
+
+#include "boundary/lattice_mesh.h"
+#include "boundary/nested_solution.h"
+#include "boundary/tidal_database.h"
+#include "flow/flow_state.h"
+#include "grid/grid_def.h"
+#include "support/temp_folder.h"
+
+namespace {
+
+using namespace kor;
+
+adcirc_mesh coast(int n) { return lattice_mesh(n, n, -80.0, 30.0, 10.0 / n); }
+
+void mesh_file(benchmark::State& state) {
+    const temp_folder folder;
+    adcirc_write_grid(folder.file("coast.grd"), "coast", coast(int(state.range(0))));
+    for (auto _ : state) benchmark::DoNotOptimize(adcirc_read_grid(folder.file("coast.grd")));
+}
+
+void mesh_database(benchmark::State& state) {
+    constexpr int ncons = 10;
+    const temp_folder folder;
+    const adcirc_mesh mesh = coast(int(state.range(0)));
+    adcirc_write_grid(folder.file("ec2001.grd"), "coast", mesh);
+    std::string text = std::to_string(ncons) + "\n", values;
+    for (int c = 0; c < ncons; ++c) {
+        text += "1.405189025e-4 1.0 0.0 M2\n";
+        values += " 0.512345 123.4567";
+    }
+    text += std::to_string(mesh.x.extent()) + "\n";
+    for (int n = 1; n <= mesh.x.extent(); ++n)
+        text += std::to_string(n) + values + "\n" + values + "\n" + values + "\n";
+    folder.write("ec2001.tdb", text);
+
+    grid.grid_proj = geographic_nad83();
+    bnd_tdb_wse_rec boundary;
+    boundary.db_name = "EC2001";
+    boundary.db_path = folder.file("");
+    boundary.db_proj = grid.grid_proj;
+    boundary.ncells = 300;
+    boundary.cell_x.alloc(boundary.ncells);
+    boundary.cell_y.alloc(boundary.ncells);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        boundary.cell_x(j) = -71.0f + 0.001f * float(j);
+        boundary.cell_y(j) = 39.0f;
+    }
+    for (auto _ : state) bound_tidal_db_init(boundary);
+}
+
+void snapshots(benchmark::State& state) {
+    const temp_folder folder;
+    const int nnodes = int(state.range(0) * state.range(0));
+    std::string text = "sea\n4 1 1\n";
+    for (int hour = 0; hour < 4; ++hour) {
+        text += std::to_string(3600 * hour) + " 1\n";
+        for (int n = 1; n <= nnodes; ++n) text += std::to_string(n) + " 0.1234567\n";
+    }
+    bnd_parent_rec parent;
+    parent.wse_sol_file = folder.write("fort.63", text);
+    parent.npar = nnodes;
+    parent.time_scale = 1.0f / 3600.0f;
+    parent.wse_times.alloc(3);
+    parent.wse_buf.alloc(nnodes, 3);
+    for (auto _ : state) {
+        parent.wse_nread = 0;
+        nest_read_wse(parent);
+    }
+}
+
+BENCHMARK(mesh_file)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(mesh_database)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(snapshots)->Arg(500)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
+
+BENCHMARK_MAIN();
