@@ -26,6 +26,19 @@ void check_projection(const proj_record& parent) {
     }
 }
 
+// Blocks have grids, projections and dates of their own: those of the parent's boundaries and of its wind.
+// One without an end is no block.
+void pass_over_block(text_stream& cards) {
+    const int start = cards.line_number();
+    std::string_view line;
+    for (int open = 1; open > 0 && cards.next_line(line);) {
+        const std::string name = first_word(line);
+        open += name.ends_with("_BEGIN") - name.ends_with("_END");
+        if (open == 0) return;
+    }
+    while (cards.line_number() > start) cards.step_back();
+}
+
 }  // namespace
 
 double nest_read_control(bnd_parent_rec& parent) {
@@ -90,7 +103,9 @@ double nest_read_control(bnd_parent_rec& parent) {
     constexpr int most_cards = 1000;
     text_stream cards(file);
     std::string_view line;
-    for (int n = 0; n < most_cards && cards.next_line(line); ++n) table.read(cards, first_word(line));
+    for (int n = 0; n < most_cards && cards.next_line(line); ++n)
+        if (const std::string name = first_word(line); !table.read(cards, name) && name.ends_with("_BEGIN"))
+            pass_over_block(cards);
     check_projection(parent.par_proj);
 
     const auto complete = [&](std::string& solution, std::string& path, const char* ending,

@@ -54,6 +54,13 @@ TEST(ParentControl, CardsDescribeTheParent) {
              EXPECT_EQ(parent.celltypes_path, "Grid/PROPERTIES/CellTypes");
              EXPECT_EQ(start_day, cal2realday({1999, 2, 1}));
          }},
+        {"GRID_FILE grid.h5\nBOUNDARY_BEGIN\nPARENT_BEGIN\nGRID_FILE sea.h5\nHORIZONTAL_PROJECTION_BEGIN\n"
+         "DATUM NAD83\nHORIZONTAL_PROJECTION_END\nPARENT_END\nBOUNDARY_END\nANY_BEGIN\nGRID_ANGLE 30\n",
+         [](const auto& parent, double, const std::string& folder) {  // nested itself
+             EXPECT_EQ(parent.grid_file, folder + "grid.h5");
+             EXPECT_EQ(parent.par_proj.horizontal_datum, int(datum_local));
+             EXPECT_EQ(parent.par_angle, 330.0f);
+         }},
         {"GLOBAL_WATER_LEVEL_OUTPUT never_written.h5\n",
          [](const auto& parent, double start_day, const std::string& folder) {
              EXPECT_EQ(parent.wse_sol_file, folder + "bay_sol.h5");
@@ -279,6 +286,36 @@ TEST(NestedBoundary, FollowsTheParentInSpaceAndTime) {
         }
         timing.time_hrs = 12.5f;
         EXPECT_NE(fatal_message(bound_eval), "");  // the parent ends too early
+    }
+}
+
+TEST(NestedBoundary, OneCallDoesTheSame) {
+    for (auto* write_parent : {cartesian_sea, adcirc_sea}) {
+        const temp_folder folder;
+        bnd_parent_rec parent;
+        write_parent(folder, parent);
+        make_child(folder, parent);
+        const bnd_nest_wse_rec& expected = bnd.nest_wse[0];
+        bnd_nest_wse_rec boundary;
+        boundary.ncells = expected.ncells;
+        boundary.cell_x = expected.cell_x;
+        boundary.cell_y = expected.cell_y;
+        const bool flow_model = !parent.control_file.empty();
+        const float angle =
+            flow_model ? nest_setup_kor(parent, boundary) : nest_setup_adcirc(parent, boundary);
+        EXPECT_NEAR(angle, (flow_model ? 285 : 305) * M_PI / 180, 1e-5);
+        const auto equal = [](const auto& a, const auto& b) {
+            return std::equal(a.begin(), a.end(), b.begin(), b.end());
+        };
+        EXPECT_TRUE(equal(boundary.interp_idx, expected.interp_idx));
+        EXPECT_TRUE(equal(boundary.interp_coef, expected.interp_coef));
+        if (flow_model) continue;
+        parent.wse_sol_file = folder.write("sol.h5", "");
+        nest_setup_adcirc(parent, boundary);
+        EXPECT_EQ(parent.wse_sol_path, "Datasets/Water Surface Elevation (63)");
+        parent.wse_sol_file = "none.63";
+        EXPECT_EQ(fatal_message([&] { nest_setup_adcirc(parent, boundary); }),
+                  "Could not find parent water level solution file:\nnone.63\n");
     }
 }
 
