@@ -45,6 +45,8 @@ struct step_statistics {
 extern step_statistics step_stat;
 void flow_step_stat(bool print);
 
+void flow_crossdiff();  // optional terms of the momentum equations; no step uses them
+
 // Puts the previous time level back in force, with that of sediment and salinity; in time_levels.cpp.
 void restore_previous_level();
 

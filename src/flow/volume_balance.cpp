@@ -62,7 +62,7 @@ void flow_vol_balance() {
         for (int j = 1; j <= string.ncells; ++j)
             bnd_out += double(flow.flux(string.faces(j), string.cells(j))) * timing.dt;
     const double rain = area * height_in_step(wind.rain_rate);
-    const double evap = -area * height_in_step(wind.evap_rate);
+    const double evap = 0.0 - area * height_in_step(wind.evap_rate);
 
     flow_state& f = flow;
     f.wb_dv += dv;

@@ -120,6 +120,25 @@ TEST_P(Basin, WettingAndDryingMakesNoWater) {
     EXPECT_LT(std::abs(volume / start_volume - 1.0), 1e-3);
 }
 
+TEST_P(Basin, ThreadsMakeNoDifference) {
+    cell_array<float> p, u;
+    for (const int threads : {1, 3}) {
+        make_grid(GetParam(), 20, 12, {.depth = [](double x, double) { return 2.0 - x / 60.0; }});
+        flow_run run(10.0f);
+        timing.omp_threads = threads;
+        flow.water_ponding = true;
+        run.start([](double x, double y) { return 0.3 * std::cos(x / 80.0) + 0.002 * y; });
+        run.step(2);
+        if (threads == 1) {
+            p = flow.p;
+            u = flow.u;
+            continue;
+        }
+        EXPECT_TRUE(std::equal(p.begin(), p.end(), flow.p.begin()));
+        EXPECT_TRUE(std::equal(u.begin(), u.end(), flow.u.begin()));
+    }
+}
+
 // A mound of water in geostrophic balance stays; without the balance its waves would leave it in an hour.
 TEST_P(Basin, GeostrophicFlowHoldsItsLevel) {
     const double middle = 75000.0, radius = 25000.0, height = 0.01, f = 1.4544411e-4 * std::sin(pi / 4.0);

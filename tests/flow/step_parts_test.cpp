@@ -200,5 +200,23 @@ TEST(FaceFluxes, AreThoseOfAUniformFlowOnEveryGrid) {
     }
 }
 
+// u = x y / 1000 and v = 0
+TEST(CrossDiffusion, CouplesTheComponents) {
+    make_cartesian_grid(7, 7, {.uniform = true});
+    flow_run run(10.0f);
+    flow.water_ponding = true;
+    run.start([](double, double) { return 0.0; });
+    flow.vis.fill(2.0f);  // 5 m deep: D = 10
+    for (int i = 1; i <= grid.ncells; ++i) {
+        flow.dux(i) = grid.yrel(i) / 1000.0f;
+        flow.duy(i) = grid.xrel(i) / 1000.0f;
+    }
+    flow.su.fill(1.0f);
+    flow.sv.fill(1.0f);
+    flow_crossdiff();
+    EXPECT_NEAR(flow.su(25), 1.0f, 1e-5f);                   // d(D du/dx)/dx = 0
+    EXPECT_NEAR(flow.sv(25), 1.0f + 100.0f * 0.01f, 1e-5f);  // d(D du/dy)/dx = D / 1000
+}
+
 }  // namespace
 }  // namespace kor
