@@ -20,6 +20,7 @@ namespace kor {
 void flow_default() {
     flow = flow_state{};
     timing = time_state{};
+    timing.omp_threads_max = omp_get_num_procs();
 }
 
 namespace {
@@ -224,7 +225,6 @@ const card_table& flow_table() {
                &time_s::pres_cor_fac),
         {{"NUM_THREADS", "OPENMP_THREADS"},
          [](text_stream& cards) {
-             timing.omp_threads_max = omp_get_num_procs();
              timing.omp_threads = std::min(read_integer(cards), timing.omp_threads_max);
          }},
 

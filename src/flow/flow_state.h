@@ -133,7 +133,7 @@ struct time_state {
     float velocity_max = 10.0f;      // m/s
     int make_flow_1d = 0;
     int omp_threads = 1;
-    int omp_threads_max = 0;  // processors found when the threads card is read
+    int omp_threads_max = 0;  // processors of this computer
     int flow_iter = 0;        // outer iteration of the current step
 };
 extern time_state timing;

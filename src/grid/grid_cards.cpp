@@ -143,7 +143,8 @@ void grid_print() {
         lines.push_back(left(label, width) + value);
     };
     const proj_record& proj = grid.grid_proj;
-    const path_parts file = fileparts(grid.grid_file);
+    const bool telescoping = grid.grid_type == grid_telescoping;
+    const path_parts file = fileparts(telescoping ? grid.tel_file : grid.grid_file);
     lines = {"", "Grid "};
     line("  Grid File:", 31, " " + file.name + "." + file.extension);
     if (grid.grid_type < grid_mesh) {
@@ -155,7 +156,6 @@ void grid_print() {
     line("  Average Latitude:", 31, fixed(grid.grid_latitude, 6, 2) + " deg");
     line("  Total cells:", 31, integer(grid.ncells_total, 7));
     line("  Active cells:", 31, integer(grid.ncells, 7));
-    const bool telescoping = grid.grid_type == grid_telescoping;
     lines.push_back(telescoping ? "  Telescoping:                  ON"
                                 : "  Telescoping:                  OFF");
     if (telescoping) {
