@@ -109,6 +109,15 @@ inline std::vector<double> plain_values(hid_t location, const std::string& name)
     return values;
 }
 
+inline std::vector<double> plain_file_values(const std::string& file, const std::string& name) {
+    const hid_t id = H5Fopen(file.c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
+    EXPECT_GT(id, 0) << file;
+    if (id < 0) return {};
+    const std::vector<double> values = plain_values(id, name);
+    H5Fclose(id);
+    return values;
+}
+
 // A dataset as another program may write it.
 template <class T>
 void write_plain(hid_t location, const std::string& name, hid_t type, const std::vector<hsize_t>& size,

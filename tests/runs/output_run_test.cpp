@@ -36,11 +36,7 @@ struct OutputRun : testing::Test {
         return run_kor(folder, "case.korcards");
     }
     std::vector<double> values(const std::string& file, const std::string& path) const {
-        const hid_t id = H5Fopen(folder.file(file).c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
-        EXPECT_GT(id, 0) << file;
-        const std::vector<double> found = id > 0 ? plain_values(id, path) : std::vector<double>();
-        H5Fclose(id);
-        return found;
+        return plain_file_values(folder.file(file), path);
     }
     temp_folder folder;
 };

@@ -14,4 +14,9 @@ program_run run_kor(const temp_folder& folder, const std::string& arguments, con
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, read_text_file(folder.file("console.txt"))};
 }
 
+program_run run_example(const temp_folder& folder, const std::string& name) {
+    std::filesystem::copy(std::filesystem::path(KOR_SOURCE_DIR) / "examples" / name, folder.path());
+    return run_kor(folder, name + ".korcards");
+}
+
 }  // namespace kor

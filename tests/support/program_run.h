@@ -15,4 +15,7 @@ struct program_run {
 // without any, its standard input is closed.
 program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies = "");
 
+// Copies a folder of examples/ into the folder and runs its case there.
+program_run run_example(const temp_folder& folder, const std::string& name);
+
 }  // namespace kor

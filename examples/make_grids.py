@@ -1,0 +1,216 @@
+#!/usr/bin/env python3
+"""Writes the grids of the examples and the strings of cells along their open boundaries.
+
+Change a bed or a resolution below and run this script again; the examples run without it.
+"""
+from math import cos, exp, hypot, pi, sin
+from pathlib import Path
+
+HERE = Path(__file__).resolve().parent
+
+
+# --- telescoping grids -------------------------------------------------------------------------------------
+
+
+class Telescoping:
+    """Square cells of a coarse lattice, halved wherever `size(x, y)` asks for smaller ones.
+
+    `depth(x, y)` is positive below the reference level, None on land.
+    """
+
+    def __init__(self, columns, rows, coarsest, size, depth):
+        self.coarsest, self.depth = coarsest, depth
+        self.leaves = set()  # (level, column, row), the width halves from level to level
+        for i in range(columns):
+            for j in range(rows):
+                self._refine((0, i, j), size)
+        self._grade()
+        cells = [c for c in self.leaves if depth(*self.centre(c)) is not None]
+        cells.sort(key=lambda c: self.centre(c)[::-1])  # row by row from the south
+        self.number = {c: n for n, c in enumerate(cells, 1)}
+
+    def width(self, cell):
+        return self.coarsest / 2 ** cell[0]
+
+    def centre(self, cell):
+        return tuple((k + 0.5) * self.width(cell) for k in cell[1:])
+
+    def _quarters(self, cell):
+        level, i, j = cell
+        return [(level + 1, 2 * i + a, 2 * j + b) for a in (0, 1) for b in (0, 1)]
+
+    def _refine(self, cell, size):
+        if self.width(cell) > size(*self.centre(cell)):
+            for quarter in self._quarters(cell):
+                self._refine(quarter, size)
+        else:
+            self.leaves.add(cell)
+
+    def _grade(self):
+        """No side may meet cells of less than half the width."""
+        todo = sorted(self.leaves, reverse=True)
+        while todo:
+            level, i, j = todo.pop()
+            for di, dj in ((0, 1), (1, 0), (0, -1), (-1, 0)):
+                for up in range(2, level + 1):
+                    coarse = (level - up, (i + di) >> up, (j + dj) >> up)
+                    if coarse in self.leaves:
+                        self.leaves.remove(coarse)
+                        self.leaves.update(self._quarters(coarse))
+                        todo += self._quarters(coarse) + [(level, i, j)]
+
+    def _side(self, cell, di, dj):
+        """The numbers of the neighbours on one side, clockwise around the cell."""
+        level, i, j = cell
+        for same in ((level, i + di, j + dj), (level - 1, (i + di) >> 1, (j + dj) >> 1)):
+            if same in self.leaves:
+                return [self.number.get(same, 0), 0]
+        first, second = {(0, 1): (0, 1), (1, 0): (1, 0), (0, -1): (1, 0), (-1, 0): (0, 1)}[di, dj]
+        halves = []
+        for half in (first, second):
+            a = 2 * i + (half if di == 0 else 2 if di > 0 else -1)
+            b = 2 * j + (half if dj == 0 else 2 if dj > 0 else -1)
+            halves.append(self.number.get((level + 1, a, b), 0))
+        return halves
+
+    def write(self, file, title):
+        lines = [title, f"0 0 0 {len(self.number)}"]
+        for cell, n in self.number.items():
+            x, y = self.centre(cell)
+            w = self.width(cell)
+            sides = [s for d in ((0, 1), (1, 0), (0, -1), (-1, 0)) for s in self._side(cell, *d)]
+            neighbours = " ".join(map(str, sides))
+            lines.append(f"{n} {x:g} {y:g} {w:g} {w:g} {neighbours} {self.depth(x, y):.4g}")
+        file.write_text("\n".join(lines) + "\n")
+
+    def cells(self, chosen):
+        return [n for c, n in self.number.items() if chosen(*self.centre(c), self.width(c))]
+
+
+def write_strings(file, strings):
+    lines = [f"{len(strings)} strings"]
+    for name, cells in strings.items():
+        lines.append(f"{len(cells)} cells: {name}")
+        lines += [" ".join(map(str, cells[i : i + 10])) for i in range(0, len(cells), 10)]
+    file.write_text("\n".join(lines) + "\n")
+
+
+# --- meshes ------------------------------------------------------------------------------------------------
+
+
+class Mesh:
+    """A mesh that grows by rows of nodes; `depth(x, y)` is positive below the reference level."""
+
+    def __init__(self, depth):
+        self.depth, self.nodes, self.elements, self.strings = depth, [], [], []
+
+    def row(self, points):
+        first = len(self.nodes) + 1
+        self.nodes += points
+        return list(range(first, first + len(points)))
+
+    def quadrilaterals(self, a, b):
+        self.elements += [("E4Q", a[k], b[k], b[k + 1], a[k + 1]) for k in range(len(a) - 1)]
+
+    def triangles(self, a, b):
+        """Between rows of different numbers of nodes: each triangle takes the next node of the row behind."""
+        i = j = 0
+        while i < len(a) - 1 or j < len(b) - 1:
+            if (i + 0.5) * (len(b) - 1) < (j + 0.5) * (len(a) - 1):
+                self.elements.append(("E3T", a[i], b[j], a[i + 1]))
+                i += 1
+            else:
+                self.elements.append(("E3T", a[i], b[j], b[j + 1]))
+                j += 1
+
+    def write(self, file):
+        lines = ["MESH2D"]
+        for n, (kind, *nodes) in enumerate(self.elements, 1):
+            lines.append(f"{kind} {n} {' '.join(map(str, nodes))} 1")
+        for n, (x, y) in enumerate(self.nodes, 1):
+            lines.append(f"ND {n} {x:.2f} {y:.2f} {self.depth(x, y):.3f}")
+        for string in self.strings:
+            ends = string[:-1] + [-string[-1]]
+            lines += ["NS " + " ".join(map(str, ends[i : i + 10])) for i in range(0, len(ends), 10)]
+        file.write_text("\n".join(lines) + "\n")
+
+
+# --- the examples ------------------------------------------------------------------------------------------
+
+
+def inlet():
+    """A bay of 6.4 km x 3.2 km behind a barrier, with an inlet 200 m wide at x = 3200 m."""
+    shore, bay = 3200, 4000  # the barrier's southern and northern side
+
+    def size(x, y):
+        r = hypot(x - 3200, 0.8 * (y - 3700))
+        return 25 if r < 450 else 50 if r < 800 else 100 if r < 1400 else 200 if r < 2400 else 400
+
+    def depth(x, y):
+        off = abs(x - 3200)
+        if shore < y < bay:
+            return 4.0 if off < 100 else None
+        if y < shore:
+            return 4.0 + 8.0 * (shore - y) / shore
+        # Two flood shoals that fall dry at low water, with the channel between them.
+        shoals = sum(exp(-(((x - xs) / 200) ** 2) - ((y - 4450) / 170) ** 2) for xs in (2870, 3530))
+        return 2.5 + 1.5 * exp(-((off / 120) ** 2) - ((y - bay) / 500) ** 2) - 2.8 * shoals
+
+    grid = Telescoping(16, 18, 400, size, depth)
+    grid.write(HERE / "inlet/inlet.tel", "A bay behind a barrier")
+    write_strings(HERE / "inlet/sea.bid", {"southern edge": grid.cells(lambda x, y, w: y < w)})
+
+
+def river_mouth():
+    """A river of 4 km x 200 m flows to the east and meets the sea between coasts that open by 120 degrees."""
+    opening = pi / 3  # to each side
+    mouth = 100 / sin(opening)  # radius of the first row of nodes in the sea
+    centre = -mouth * cos(opening)
+
+    def depth(x, y):
+        r = hypot(x - centre, y)
+        if x <= 0 or r <= mouth:
+            return 4.0 + 1e-4 * min(x, 0)
+        bar = 2.5 * exp(-(((r - 700) / 250) ** 2))
+        return 4.0 + 0.002 * (r - mouth) - bar
+
+    mesh = Mesh(depth)
+    last = None
+    for x in range(-4000, 0, 100):
+        row = mesh.row([(x, y) for y in range(-100, 101, 25)])
+        if last:
+            mesh.quadrilaterals(last, row)
+        else:
+            mesh.strings.append(row)
+        last = row
+    r = mouth
+    while r < 4000:
+        spacing = 30 + 0.08 * (r - mouth)
+        n = round(2 * opening * r / spacing)
+        angles = [opening * (2 * k / n - 1) for k in range(n + 1)]
+        row = mesh.row([(centre + r * cos(a), r * sin(a)) for a in angles])
+        if r == mouth:
+            mesh.quadrilaterals(last, row)
+        else:
+            mesh.triangles(last, row)
+        last = row
+        r += 0.87 * spacing
+    mesh.strings.append(last)
+    mesh.write(HERE / "river_mouth/river_mouth.2dm")
+
+
+def flume():
+    """100 m long and 2 m wide, with a bed that falls by 0.2 m to the east."""
+    grid = Telescoping(100, 2, 1, lambda x, y: 1, lambda x, y: 0.1 + 0.002 * x)
+    grid.write(HERE / "flume/flume.tel", "A flume")
+    ends = {
+        "inflow": grid.cells(lambda x, y, w: x < w),
+        "weir": grid.cells(lambda x, y, w: x > 100 - w),
+    }
+    write_strings(HERE / "flume/ends.bid", ends)
+
+
+if __name__ == "__main__":
+    inlet()
+    river_mouth()
+    flume()
