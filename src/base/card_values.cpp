@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <limits>
 
 #include "base/text.h"
 #include "geo/units.h"
@@ -104,12 +105,12 @@ void card_read_text(text_stream& cards, std::string& text) {
 
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
     const std::string_view line = card_line(cards);
-    constexpr float unset = -9999.0f;
-    float value = unset;
+    float value = std::numeric_limits<float>::quiet_NaN();
     std::string name, unit;
     const read_status status = read_free(line, name, value, unit);
-    const bool missing = std::abs(value - unset) < 1e-5f && (status != read_status::ok || unit.empty());
-    if (missing || status == read_status::bad_value || std::isnan(value))
+    // -9999 stands for no value, too, unless it has a unit.
+    const bool is_unset = std::abs(value + 9999.0f) < 1e-5f && (status != read_status::ok || unit.empty());
+    if (std::isnan(value) || status == read_status::bad_value || is_unset)
         diag_print_error("Invalid Card Specification: ", line, "  Missing Card Value");
     if (status == read_status::end_of_data || unit.empty() || unit[0] == ' ' || unit[0] == '!' ||
         unit[0] == '#')
@@ -211,7 +212,7 @@ int bound_id_suffix(std::string_view id_text) {
         if (text[at] == '/') return 1;
         if (text[at] == '#') {
             number = std::string_view(text).substr(at + 1);
-        } else if (const std::size_t close = text.find(')', at);
+        } else if (const std::size_t close = text.find(')', at + 2);
                    text[at] == '(' && close != std::string::npos) {
             number = std::string_view(text).substr(at + 1, close - at - 1);
         } else {

@@ -39,8 +39,6 @@ template <class... Lines>
 
 // A line for the console alone, written as it stands.
 void console_line(std::string_view line);
-// Stops the run like diag_print_error, with one line on the console alone: before the log has its name.
-[[noreturn]] void console_stop(std::string_view line);
 // The same, then waits for an answer when a person is at the console; a script must not hang there.
 void console_wait(std::string_view line);
 // Lines for the log alone.

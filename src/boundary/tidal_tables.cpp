@@ -65,6 +65,7 @@ struct harmonic {
 void store_harmonics(const std::vector<harmonic>& harmonics, bnd_tidal_rec& tide, float to_metres,
                      float to_radians, float speed_to_radians) {
     tide.tidal = false;
+    tide.nodal_f.release();  // of a tidal table that this one replaces
     const int n = tide.ncons = int(harmonics.size());
     for (auto* values : {&tide.amp, &tide.speed, &tide.phase}) values->alloc(n);
     for (int j = 1; j <= n; ++j) {

@@ -88,7 +88,8 @@ void flow_driver() {
     flow_setup();
     run_start_stamp();
     write_outputs();
-    while (timing.time_end > timing.time_sec) {
+    // An output may have set time_sec to its listed time, a rounding error before the end.
+    while (timing.time_end > float(timing.time_sec_dp)) {
         flow_time_advance();
         if (steer.have_wave_sim) wave_eval();
         flow_imp();

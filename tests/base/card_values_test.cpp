@@ -28,7 +28,7 @@ TEST(CardValues, RealNumbersComeInTheTargetUnit) {
         text_stream cards = card(c.line);
         EXPECT_FLOAT_EQ(card_read_real(cards, c.default_unit, c.target_unit), c.value) << c.line;
     }
-    for (const char* line : {"N", "N -9999", "N abc", "N ,", "N 1 furlong", "N 1 s"}) {
+    for (const char* line : {"N", "N -9999", "N abc", "N ,", "N ,, m", "N 1 furlong", "N 1 s"}) {
         text_stream cards = card(std::string(line) + "\n7 m");
         EXPECT_THROW(card_read_real(cards, "m", "m"), fatal_stop) << line;
     }
