@@ -28,17 +28,19 @@ class snapshot_file {
     // for each of its numbers.
     text_stream& next(int nnodes, int numbers_per_node) {
         const long long needed = 1 + (long long)nnodes * numbers_per_node;
+        passed_ += ahead_.line_number();
         std::string text, line;
         long long nlines = 0;
         for (std::string_view rest; ahead_.next_line(rest); ++nlines) text.append(rest) += '\n';
         for (; nlines < needed && std::getline(file_, line); ++nlines) text.append(line) += '\n';
-        ahead_ = text_stream::from_text(std::move(text), name_);
+        ahead_ = text_stream::from_text(std::move(text), name_ + " behind line " + std::to_string(passed_));
         return ahead_;
     }
 
   private:
     std::string name_;
     std::ifstream file_;
+    long long passed_ = 2;  // lines of the file before those in the stream
     text_stream ahead_ = text_stream::from_text("");
 };
 

@@ -285,7 +285,10 @@ TEST(NestedBoundary, FollowsTheParentInSpaceAndTime) {
             }
         }
         timing.time_hrs = 12.5f;
-        EXPECT_NE(fatal_message(bound_eval), "");  // the parent ends too early
+        const std::string message = fatal_message(bound_eval);  // the parent ends too early
+        EXPECT_EQ(message.substr(0, message.find('\n')), write_parent == adcirc_sea
+                                                             ? "Could not read time stamp information in"
+                                                             : "Dataset not found:");
     }
 }
 
