@@ -8,6 +8,7 @@ namespace kor {
 
 namespace {
 constexpr double first_gregorian_day = 2299161;  // noon of 15 October 1582
+constexpr double latest_day = 7e11;              // its year still fits an int
 }  // namespace
 
 zl_id zlCalendarToJulian(bool ad, int year, int month, int day, int hour, int minute, int second,
@@ -35,6 +36,7 @@ zl_id zlCalendarToJulian(bool ad, int year, int month, int day, int hour, int mi
 
 zl_id zlJulianToCalendar(bool& ad, int& year, int& month, int& day, int& hour, int& minute, int& second,
                          double julian) {
+    if (!(std::fabs(julian) <= latest_day)) return -1;
     const double whole = std::floor(julian);
     const double midnight_day = std::floor(julian + 0.5);  // the same from midnight to midnight
     double shifted = whole;

@@ -46,7 +46,7 @@ std::string date_element(zl_id group, const std::string& tag, const char* name) 
     read_number(group, name, julian);
     bool ad;
     int year, month, day, hour, minute, second;
-    zlJulianToCalendar(ad, year, month, day, hour, minute, second, julian);
+    if (zlJulianToCalendar(ad, year, month, day, hour, minute, second, julian) < 0) return element(tag, "");
     char date[40];
     std::snprintf(date, sizeof date, "%2d/%2d/%4d", month, day, year);
     return element(tag, date);

@@ -2,6 +2,8 @@
 
 #include "datafile/timestep_engine.h"
 
+#include <climits>
+
 #include "datafile/object_primitives.h"
 
 namespace kor {
@@ -19,7 +21,7 @@ zl_id zltGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, bo
 hsize_t zltStepsHeld(zl_id group, int raised) {
     int count = 0;
     zltReadNumTimes(group, count);
-    return count - raised > 0 ? hsize_t(count - raised) : H5S_UNLIMITED;
+    return count > raised ? hsize_t(count - raised) : H5S_UNLIMITED;
 }
 
 zl_id zltReadNumTimes(zl_id group, int& count) {
@@ -31,7 +33,7 @@ zl_id zltReadNumTimes(zl_id group, int& count) {
 zl_id zltIncrementNumTimes(zl_id group) {
     int count = 0;
     zltReadNumTimes(group, count);
-    if (count >= 0) zlpWriteIntAttribute(group, "NumTimes", 1, &++count);
+    if (count >= 0 && count < INT_MAX) zlpWriteIntAttribute(group, "NumTimes", 1, &++count);
     return 1;
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "datafile/calendar.h"
 
 namespace kor {
@@ -58,6 +60,9 @@ TEST(ZelbCalendar, RefusesDaysThatNeverWere) {
     EXPECT_EQ(zlCalendarToJulian(true, 1582, 10, 5, 0, 0, 0, julian), -1);
     EXPECT_EQ(zlCalendarToJulian(true, 1582, 10, 14, 23, 0, 0, julian), -1);
     EXPECT_EQ(julian, 7);
+    moment m{};
+    for (const double day : {1e300, -1e13, std::nan("")})  // as a damaged file may hold
+        EXPECT_EQ(zlJulianToCalendar(m.ad, m.year, m.month, m.day, m.hour, m.minute, m.second, day), -1);
 }
 
 TEST(ZelbCalendar, EveryDayOfSixCenturiesAtAnyHour) {
