@@ -59,6 +59,11 @@ card_entry unavailable_switch(std::string_view feature, std::vector<std::string_
             }};
 }
 
+card_entry quantity_card(std::vector<std::string_view> names, float& value, std::string_view unit) {
+    return {std::move(names),
+            [&value, unit](text_stream& cards) { value = card_read_real(cards, unit, unit); }};
+}
+
 card_entry text_card(std::vector<std::string_view> names, std::string& text) {
     return {std::move(names), [&text](text_stream& cards) { card_read_text(cards, text); }};
 }

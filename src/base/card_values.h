@@ -45,6 +45,8 @@ card_entry unavailable_switch(std::string_view feature, std::vector<std::string_
 // Entries for the common kinds of cards.
 template <class Value>
 card_entry value_card(std::vector<std::string_view> names, Value& value);
+// A real number in one unit, or in another that follows it; unit: a literal.
+card_entry quantity_card(std::vector<std::string_view> names, float& value, std::string_view unit);
 card_entry text_card(std::vector<std::string_view> names, std::string& text);  // see card_read_text
 card_entry switch_card(std::vector<std::string_view> names, bool& on);
 card_entry known_without_effect(std::vector<std::string_view> names);

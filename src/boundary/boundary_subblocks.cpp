@@ -20,10 +20,6 @@ card_entry limited_card(card_names names, int& value, int lowest, int highest) {
             }};
 }
 
-card_entry length_card(card_names names, float& value) {
-    return {std::move(names), [&value](text_stream& cards) { value = card_read_real(cards, "m", "m"); }};
-}
-
 // The initialisation warns when the grid's angle comes after the first card that needs it.
 void note_grid_angle() {
     if (!bnd.card_angle) bnd.card_angle = grid.grid_angle;
@@ -213,7 +209,7 @@ void wse_block(text_stream& cards, boundary_block& block) {
         limited_card({"TIME_SMOOTH_WIDTH"}, level.tsmooth_width, 0, 9),
         smoothing_passes_card(level.ssmooth_iter),
         smoothing_width_card(level.ssmooth_width),
-        length_card({"WSE_OFFSET", "OFFSET_WSE", "OFFSET"}, level.offset),
+        quantity_card({"WSE_OFFSET", "OFFSET_WSE", "OFFSET"}, level.offset, "m"),
         switch_card(
             {"WSE_ADJUSTMENT", "ADJUSTMENT", "WIND_WAVE_CORRECTION", "WIND_WAVE_ADJUSTMENT", "CORRECTION"},
             level.fcorr),

@@ -25,26 +25,6 @@ void flow_default() {
 
 namespace {
 
-// Card entries for the common kinds of values.
-template <class Record, class Number>
-card_entry number(std::vector<std::string_view> names, Record& record, Number Record::*field) {
-    return {std::move(names), [&record, field](text_stream& cards) { card_read(cards, record.*field); }};
-}
-
-template <class Record>
-card_entry quantity(std::vector<std::string_view> names, Record& record, float Record::*field,
-                    std::string_view unit) {
-    return {std::move(names), [&record, field, unit](text_stream& cards) {
-                record.*field = card_read_real(cards, unit, unit);
-            }};
-}
-
-template <class Record>
-card_entry on_off(std::vector<std::string_view> names, Record& record, bool Record::*field) {
-    return {std::move(names),
-            [&record, field](text_stream& cards) { card_read_onoff(cards, record.*field); }};
-}
-
 std::string read_word(text_stream& cards) {
     std::string word;
     card_read(cards, word);
@@ -114,8 +94,6 @@ void read_solution_scheme(text_stream& cards) {
 }
 
 const card_table& flow_table() {
-    using flow_s = flow_state;
-    using time_s = time_state;
     static const card_table table = {
         {{"PARAMS_FILE"},
          [](text_stream& cards) {
@@ -130,7 +108,7 @@ const card_table& flow_table() {
              flow.water_density = card_read_real(cards, "kg/m^3", "kg/m^3");
              flow.density_formula = 0;
          }},
-        quantity({"WATER_TEMPERATURE"}, flow, &flow_s::water_temperature, "C"),
+        quantity_card({"WATER_TEMPERATURE"}, flow.water_temperature, "C"),
         {{"WATER_VISCOSITY_KINEMATIC", "WATER_KINMATIC_VISCOSITY"},
          [](text_stream& cards) {
              card_read(cards, flow.water_viscosity);
@@ -138,15 +116,13 @@ const card_table& flow_table() {
          }},
 
         // Wetting and drying
-        quantity({"MIN_DEPTH", "MINIMUM_DEPTH", "MINIMUM_WATER_DEPTH"}, flow, &flow_s::min_depth, "m"),
-        quantity({"DRYING_DEPTH"}, flow, &flow_s::drying_depth, "m"),
-        quantity({"DRYING_DEPTH_ONE_CELL", "ONE_CELL_DRYING_DEPTH"}, flow, &flow_s::drying_depth_one_cell,
-                 "m"),
-        quantity({"DRYING_DEPTH_TWO_CELL", "TWO_CELL_DRYING_DEPTH"}, flow, &flow_s::drying_depth_two_cell,
-                 "m"),
-        on_off({"WATER_PONDING"}, flow, &flow_s::water_ponding),
-        on_off({"ONE_CELL_WIDE_CHANNELS", "ONE-CELL-WIDE_CHANNELS", "NARROW_CHANNELS"}, flow,
-               &flow_s::narrow_channels),
+        quantity_card({"MIN_DEPTH", "MINIMUM_DEPTH", "MINIMUM_WATER_DEPTH"}, flow.min_depth, "m"),
+        quantity_card({"DRYING_DEPTH"}, flow.drying_depth, "m"),
+        quantity_card({"DRYING_DEPTH_ONE_CELL", "ONE_CELL_DRYING_DEPTH"}, flow.drying_depth_one_cell, "m"),
+        quantity_card({"DRYING_DEPTH_TWO_CELL", "TWO_CELL_DRYING_DEPTH"}, flow.drying_depth_two_cell, "m"),
+        switch_card({"WATER_PONDING"}, flow.water_ponding),
+        switch_card({"ONE_CELL_WIDE_CHANNELS", "ONE-CELL-WIDE_CHANNELS", "NARROW_CHANNELS"},
+                    flow.narrow_channels),
 
         {{"CORIOLIS_APPROXIMATION", "CORIOLIS_PLANE"},
          [](text_stream& cards) {
@@ -155,7 +131,7 @@ const card_table& flow_table() {
 
         // Time frame
         {{"HYDRO_TIMESTEP"}, read_time_step},
-        on_off({"VARIABLE_TIMESTEP", "ADAPTATIVE_TIMESTEP"}, timing, &time_s::variable_timestep),
+        switch_card({"VARIABLE_TIMESTEP", "ADAPTATIVE_TIMESTEP"}, timing.variable_timestep),
         {{"STARTING_DATE_TIME"}, read_start_date},
         {{"STARTING_JDATE"}, read_start_day_of_year},
         {{"STARTING_JDATE_HOUR"}, read_start_hour},
@@ -184,23 +160,22 @@ const card_table& flow_table() {
              warn_switched_off("diffusion");
          }},
         name_in({"TURBULENCE_MODEL"}, turbulence_names, flow.turbulence_model),
-        number({"EDDY_VISCOSITY_CONSTANT"}, flow, &flow_s::eddy_constant),
-        number({"EDDY_VISCOSITY_BOTTOM"}, flow, &flow_s::eddy_bottom),
-        number({"EDDY_VISCOSITY_HORIZONTAL", "EDDY_VISCOSITY_HORIZ"}, flow, &flow_s::eddy_horiz),
-        number({"EDDY_VISCOSITY_WAVE"}, flow, &flow_s::eddy_wave),
-        number({"EDDY_VISCOSITY_BREAKING", "VISCOSITY_COEF_WAVE_BREAKING"}, flow,
-               &flow_s::eddy_wave_breaking),
-        number({"EDDY_VISCOSITY_MAX_LIMIT", "EDDY_VISCOSITY_MAX", "EDDY_VISCOSITY_MAXIMUM"}, flow,
-               &flow_s::eddy_max),
-        on_off({"EDDY_VISCOSITY_CROSS_DIFFUSION", "CROSS_DIFFUSION"}, flow, &flow_s::cross_diffusion),
-        on_off({"WAVE_FLUX", "WAVE_MASS_FLUX", "STOKES_VELOCITY", "STOKES_VELOCITIES", "WAVE_VOLUME_FLUX",
-                "WAVE_TRANSPORT_VELOCITY"},
-               flow, &flow_s::wave_mass_flux),
-        on_off({"ROLLER_MASS_FLUX", "ROLLER_VOLUME_FLUX", "ROLLER_FLUX_VELOCITY"}, roller,
-               &roller_state::roller_mass_flux),
+        value_card({"EDDY_VISCOSITY_CONSTANT"}, flow.eddy_constant),
+        value_card({"EDDY_VISCOSITY_BOTTOM"}, flow.eddy_bottom),
+        value_card({"EDDY_VISCOSITY_HORIZONTAL", "EDDY_VISCOSITY_HORIZ"}, flow.eddy_horiz),
+        value_card({"EDDY_VISCOSITY_WAVE"}, flow.eddy_wave),
+        value_card({"EDDY_VISCOSITY_BREAKING", "VISCOSITY_COEF_WAVE_BREAKING"}, flow.eddy_wave_breaking),
+        value_card({"EDDY_VISCOSITY_MAX_LIMIT", "EDDY_VISCOSITY_MAX", "EDDY_VISCOSITY_MAXIMUM"},
+                   flow.eddy_max),
+        switch_card({"EDDY_VISCOSITY_CROSS_DIFFUSION", "CROSS_DIFFUSION"}, flow.cross_diffusion),
+        switch_card({"WAVE_FLUX", "WAVE_MASS_FLUX", "STOKES_VELOCITY", "STOKES_VELOCITIES",
+                     "WAVE_VOLUME_FLUX", "WAVE_TRANSPORT_VELOCITY"},
+                    flow.wave_mass_flux),
+        switch_card({"ROLLER_MASS_FLUX", "ROLLER_VOLUME_FLUX", "ROLLER_FLUX_VELOCITY"},
+                    roller.roller_mass_flux),
 
         // Numerical scheme
-        on_off({"PREDICTOR_CORRECTOR_SCHEME", "PREDICTOR_CORRECTOR"}, timing, &time_s::predictor_corrector),
+        switch_card({"PREDICTOR_CORRECTOR_SCHEME", "PREDICTOR_CORRECTOR"}, timing.predictor_corrector),
         {{"SOLUTION_SCHEME"}, read_solution_scheme},
         name_in({"RIEMANN_SOLVER"}, riemann_names, timing.riemann_solver, 1),
         {{"EXPLICIT_ORDER", "EXPLICIT_SOLUTION_ORDER"},
@@ -215,26 +190,25 @@ const card_table& flow_table() {
              card_read(cards, timing.implicit_weight);
              timing.implicit_weight = std::clamp(timing.implicit_weight, 0.0f, 1.0f);
          }},
-        on_off({"SKEWNESS_CORRECTION"}, timing, &time_s::skewness_correction),
-        on_off({"VOLUME_CONSERVATION_CORRECTION", "VOLUME_CORRECTION", "WATER_VOLUME_CORRECTION"}, flow,
-               &flow_s::volume_correction),
-        on_off({"WATER_BALANCE", "WATER_VOLUME_BALANCE"}, flow, &flow_s::water_balance),
-        number({"MAKE_FLOW_1D"}, timing, &time_s::make_flow_1d),
+        switch_card({"SKEWNESS_CORRECTION"}, timing.skewness_correction),
+        switch_card({"VOLUME_CONSERVATION_CORRECTION", "VOLUME_CORRECTION", "WATER_VOLUME_CORRECTION"},
+                    flow.volume_correction),
+        switch_card({"WATER_BALANCE", "WATER_VOLUME_BALANCE"}, flow.water_balance),
+        value_card({"MAKE_FLOW_1D"}, timing.make_flow_1d),
 
-        number({"PRESSURE_CORRECTION_FACTOR", "PRES_CORR_FAC", "PRES_COR_FAC"}, timing,
-               &time_s::pres_cor_fac),
+        value_card({"PRESSURE_CORRECTION_FACTOR", "PRES_CORR_FAC", "PRES_COR_FAC"}, timing.pres_cor_fac),
         {{"NUM_THREADS", "OPENMP_THREADS"},
          [](text_stream& cards) {
              timing.omp_threads = std::min(read_integer(cards), timing.omp_threads_max);
          }},
 
         // Convergence thresholds and limits of the solution
-        number({"PRESSURE_MAX_RESIDUAL", "PRES_MAX_RES"}, timing, &time_s::pres_max_res),
-        number({"PRESSURE_TARGET_RESIDUAL", "PRES_TARGET_RES"}, timing, &time_s::pres_target_res),
-        number({"PRESSURE_MIN_RESIDUAL", "PRES_MIN_RES"}, timing, &time_s::pres_min_res),
-        number({"VELOCITY_MAX_RESIDUAL", "VEL_MAX_RES"}, timing, &time_s::vel_max_res),
-        number({"VELOCITY_TARGET_RESIDUAL", "VEL_TARGET_RES"}, timing, &time_s::vel_target_res),
-        number({"VELOCITY_MIN_RESIDUAL", "VEL_MIN_RES"}, timing, &time_s::vel_min_res),
+        value_card({"PRESSURE_MAX_RESIDUAL", "PRES_MAX_RES"}, timing.pres_max_res),
+        value_card({"PRESSURE_TARGET_RESIDUAL", "PRES_TARGET_RES"}, timing.pres_target_res),
+        value_card({"PRESSURE_MIN_RESIDUAL", "PRES_MIN_RES"}, timing.pres_min_res),
+        value_card({"VELOCITY_MAX_RESIDUAL", "VEL_MAX_RES"}, timing.vel_max_res),
+        value_card({"VELOCITY_TARGET_RESIDUAL", "VEL_TARGET_RES"}, timing.vel_target_res),
+        value_card({"VELOCITY_MIN_RESIDUAL", "VEL_MIN_RES"}, timing.vel_min_res),
         {{"VELOCITY_MAX", "VELOCITY_MAXIMUM"},
          [](text_stream& cards) { timing.velocity_max = std::abs(card_read_real(cards, "m/s", "m/s")); }},
         {{"WSE_MAX", "WATER_SURFACE_ELEVATION_MAXIMUM", "WATER_LEVEL_MAX", "WATER_LEVEL_MAXIMUM"},

@@ -65,14 +65,6 @@ card_entry dataset(int kind, std::vector<std::string_view> names) {
             }};
 }
 
-card_entry on_off(std::vector<std::string_view> names, bool fric_state::*flag) {
-    return {std::move(names), [flag](text_stream& cards) { card_read_onoff(cards, fric.*flag); }};
-}
-
-card_entry number(std::vector<std::string_view> names, float fric_state::*value) {
-    return {std::move(names), [value](text_stream& cards) { card_read(cards, fric.*value); }};
-}
-
 // A kind that is chosen alone takes an earlier constant or dataset as its own.
 void read_kind_word(text_stream& cards) {
     std::string word;
@@ -88,8 +80,8 @@ void read_wc_model(text_stream& cards) {
 }
 
 const card_table friction_cards = {
-    on_off({"USE_WALL_FRICTION_TERMS", "USE_WALL_FRICTION"}, &fric_state::wall_friction),
-    number({"WALL_FRICTION_FACTOR"}, &fric_state::wall_fric_factor),
+    switch_card({"USE_WALL_FRICTION_TERMS", "USE_WALL_FRICTION"}, fric.wall_friction),
+    value_card({"WALL_FRICTION_FACTOR"}, fric.wall_fric_factor),
     dataset(fric_manning,
             {"MANNINGS_N_DATASET", "MANNING_N_DATASET", "MANNINGS_DATASET", "MANNNING_DATASET"}),
     constant(fric_manning, {"MANNINGS_N_CONSTANT", "MANNINGS_N_VALUE"}),
@@ -104,10 +96,10 @@ const card_table friction_cards = {
                               "ROUGHNESS_VALUE"}),
     {{"BED_FRICTION_COEF"}, [](text_stream& cards) { card_read(cards, fric.fric_kind); }},
     {{"BOTTOM_FRICTION_INPUT"}, read_kind_word},
-    on_off({"FLOW_BBL_STREAMING"}, &fric_state::bbl_streaming),
-    number({"WAVE_BOTTOM_FRICTION_COEFFICIENT", "WAVE_BOTTOM_FRICTION_COEF"}, &fric_state::wave_fric_coef),
+    switch_card({"FLOW_BBL_STREAMING"}, fric.bbl_streaming),
+    value_card({"WAVE_BOTTOM_FRICTION_COEFFICIENT", "WAVE_BOTTOM_FRICTION_COEF"}, fric.wave_fric_coef),
     {{"WAVE-CURRENT_MEAN_STRESS", "WAVE_CURRENT_MEAN_STRESS"}, read_wc_model},
-    on_off({"BED_SLOPE_FRICTION_FACTOR", "BEDSLOPE_FRICTION_FACTOR"}, &fric_state::bedslope_friction),
+    switch_card({"BED_SLOPE_FRICTION_FACTOR", "BEDSLOPE_FRICTION_FACTOR"}, fric.bedslope_friction),
 };
 
 std::string three_decimals(float value) { return fixed(value, 6, 3); }

@@ -28,10 +28,6 @@ void read_tel_file(text_stream& cards) {
     if (!file_exists(grid.tel_file)) diag_print_error("Could not find telescoping file: ", grid.tel_file);
 }
 
-card_entry table_output(std::vector<std::string_view> names, bool grid_def::*wanted) {
-    return {std::move(names), [wanted](text_stream& cards) { card_read_onoff(cards, grid.*wanted); }};
-}
-
 const card_table& grid_table() {
     static const card_table table = {
         {{"GRID_MODIFICATION_NUMBER"}, [](text_stream& cards) { card_read(cards, grid.grid_mod_number); }},
@@ -62,11 +58,11 @@ const card_table& grid_table() {
          [](text_stream& cards) { hproj_cards(cards, grid.grid_proj); }},
         {{"VERTICAL_PROJECTION_BEGIN", "VERT_PROJ_BEGIN"},
          [](text_stream& cards) { vproj_cards(cards, grid.grid_proj); }},
-        table_output({"CELL_TO_NODE_OUTPUT", "OUTPUT_CELL_TO_NODE"}, &grid_def::cell_to_node_output),
-        table_output({"CELL_TO_CELL_OUTPUT", "OUTPUT_CELL_TO_CELL"}, &grid_def::cell_to_cell_output),
-        table_output({"NODE_TO_CELL_OUTPUT", "OUTPUT_NODE_TO_CELL"}, &grid_def::node_to_cell_output),
-        table_output({"GEOMETRY_OUTPUT", "OUTPUT_GEOMETRY", "GEO_CELLS_OUTPUT", "OUTPUT_GEO_CELLS"},
-                     &grid_def::geometry_output),
+        switch_card({"CELL_TO_NODE_OUTPUT", "OUTPUT_CELL_TO_NODE"}, grid.cell_to_node_output),
+        switch_card({"CELL_TO_CELL_OUTPUT", "OUTPUT_CELL_TO_CELL"}, grid.cell_to_cell_output),
+        switch_card({"NODE_TO_CELL_OUTPUT", "OUTPUT_NODE_TO_CELL"}, grid.node_to_cell_output),
+        switch_card({"GEOMETRY_OUTPUT", "OUTPUT_GEOMETRY", "GEO_CELLS_OUTPUT", "OUTPUT_GEO_CELLS"},
+                    grid.geometry_output),
     };
     return table;
 }
