@@ -39,6 +39,9 @@ void setup_flow_parent(bnd_parent_rec& parent) {
         parent.par_start_day = timing.start_daynum;
     }
     settle_start(parent);
+    if (lowercase(fileext(parent.grid_file)).starts_with("2dm"))
+        diag_print_error("A parent simulation on a mesh cannot drive a nested boundary",
+                         "  Parent grid: " + parent.grid_file);
     if (parent.telescoping)
         nest_read_grid(parent);
     else
@@ -90,14 +93,13 @@ void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
 }
 
 // A solution in a data file may lie under the name that the tools for these files give it.
-void find_adcirc_solution(const char* what, const std::string& file, const char* default_path,
-                          std::string& path) {
-    if (!file_exists(file))
-        diag_print_error("Could not find parent " + std::string(what) + " solution file: ", file);
+void find_adcirc_solution(const std::string& what, const std::string& dataset, const std::string& file,
+                          const char* default_path, std::string& path) {
+    if (!file_exists(file)) diag_print_error("Could not find parent " + what + " solution file: ", file);
     if (!fileext(file).starts_with("h5")) path.clear();
     if (!path.empty() || !fileext(file).starts_with("h5")) return;
     path = default_path;
-    diag_print_warning("Path not specified for " + std::string(what) + " in ZELB file",
+    diag_print_warning("Path not specified for " + dataset + " in ZELB file",
                        "  Setting path to default: " + path);
 }
 
@@ -114,11 +116,11 @@ float nest_setup_kor(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
 float nest_setup_adcirc(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
     setup_adcirc_parent(parent);
     find_stencil(boundary, parent);
-    find_adcirc_solution("water level", parent.wse_sol_file, "Datasets/Water Surface Elevation (63)",
-                         parent.wse_sol_path);
+    find_adcirc_solution("water level", "water level", parent.wse_sol_file,
+                         "Datasets/Water Surface Elevation (63)", parent.wse_sol_path);
     if (parent.need_vel)
-        find_adcirc_solution("current velocity", parent.vel_sol_file, "Datasets/Depth-averaged Velocity (64)",
-                             parent.vel_sol_path);
+        find_adcirc_solution("current velocity", "depth-averaged current velocity", parent.vel_sol_file,
+                             "Datasets/Depth-averaged Velocity (64)", parent.vel_sol_path);
     return rotation_in_radians(parent);
 }
 

@@ -48,7 +48,7 @@ double nest_read_control(bnd_parent_rec& parent) {
     if (!file_exists(file)) diag_print_error("Could not find parent control file: ", file);
     const path_parts parts = fileparts(file);
 
-    std::string label = "Simulation";
+    std::string label = "Simulation", telescoping_file = parts.folder + parts.name + ".tel";
     date_time start;
     parent.origin_x = parent.origin_y = parent.par_angle = 0.0f;
     parent.telescoping = false;
@@ -67,13 +67,10 @@ double nest_read_control(bnd_parent_rec& parent) {
     const card_table table = {
         {{"SIMULATION_LABEL"}, [&](text_stream& cards) { card_read(cards, label); }},
         {{"GRID_CELL_TYPES"}, [&](text_stream& cards) { card_read(cards, parent.celltypes_path); }},
-        {{"GRID_FILE"},
-         [&](text_stream& cards) {
-             if (!parent.telescoping) parent.grid_file = read_file_name(cards);
-         }},
+        {{"GRID_FILE"}, [&](text_stream& cards) { parent.grid_file = read_file_name(cards); }},
         {{"TELESCOPING", "TELESCOPING_FILE"},
          [&](text_stream& cards) {
-             parent.grid_file = read_file_name(cards);
+             telescoping_file = read_file_name(cards);
              parent.telescoping = true;
          }},
         {{"GRID_ANGLE", "GRID_ORIENTATION"},
@@ -106,6 +103,12 @@ double nest_read_control(bnd_parent_rec& parent) {
     for (int n = 0; n < most_cards && cards.next_line(line); ++n)
         if (const std::string name = first_word(line); !table.read(cards, name) && name.ends_with("_BEGIN"))
             pass_over_block(cards);
+    // As in the parent's own run, a telescoping grid goes before another one, and needs no card when it is
+    // named after the card file.
+    if (parent.telescoping || file_exists(telescoping_file)) {
+        parent.telescoping = true;
+        parent.grid_file = telescoping_file;
+    }
     check_projection(parent.par_proj);
 
     const auto complete = [&](std::string& solution, std::string& path, const char* ending,

@@ -79,6 +79,18 @@ TEST(ParentControl, CardsDescribeTheParent) {
     }
 }
 
+TEST(ParentControl, ATelescopingGridNamedAfterTheCardFileGoesFirst) {
+    const temp_folder folder;
+    folder.write("bay_sol.h5", "");
+    folder.write("bay.tel", "");
+    bnd_parent_rec parent;
+    parent.control_file = folder.write("bay.korcards", "GRID_FILE grid.h5\n");
+    grid = {};
+    nest_read_control(parent);
+    EXPECT_TRUE(parent.telescoping);
+    EXPECT_EQ(parent.grid_file, folder.file("bay.tel"));
+}
+
 TEST(ParentControl, ProjectionsMustFitAndSolutionsExist) {
     const temp_folder folder;
     bnd_parent_rec parent;
