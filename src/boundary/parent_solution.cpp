@@ -83,7 +83,7 @@ zl_id read_dataset_record(const parent_series& series, int record, double& time,
     return status;
 }
 
-// Reads the next record into one column of the buffer.
+// Reads the next record of the file into one column of the buffer.
 void read_record(const bnd_parent_rec& parent, const parent_series& series, int column) {
     ++series.nread;
     const auto& components = series.components;
@@ -126,14 +126,19 @@ void forget_oldest(const parent_series& series) {
 
 void keep_up(const bnd_parent_rec& parent, const parent_series& series) {
     const int last = series.times.extent();
+    // A solution that was continued from an earlier state has some times twice.
+    const auto read_later_record = [&](int column) {
+        do read_record(parent, series, column);
+        while (column > 1 && series.times(column) <= series.times(column - 1));
+    };
     if (series.nread == 0) {
         open_solution(series);
-        for (int column = 1; column <= last; ++column) read_record(parent, series, column);
+        for (int column = 1; column <= last; ++column) read_later_record(column);
     }
     // With three records or more the last one lies ahead, for a curve through them.
     while (timing.time_hrs >= series.times(std::max(last - 1, 2))) {
         forget_oldest(series);
-        read_record(parent, series, last);
+        read_later_record(last);
     }
 }
 

@@ -387,6 +387,23 @@ TEST(ParentSolution, BuffersTheRecordsAroundTheClock) {
     EXPECT_EQ(fatal_message([&] { nest_read_wse(parent); }), "Format not understood for file:\nsea.H5\n");
 }
 
+TEST(ParentSolution, RepeatedTimesCountOnce) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    parent.npar = 1;
+    parent.time_scale = 1.0f / 3600.0f;
+    parent.wse_times.alloc(3);
+    parent.wse_buf.alloc(1, 3);
+    std::string text = "continued twice\n1\n";
+    for (int hour : {0, 0, 1, 2, 1, 2, 3, 4}) text += std::to_string(3600 * hour) + "\n1 0.5\n";
+    parent.wse_sol_file = folder.write("fort.63", text);
+    for (float hours : {0.0f, 1.5f}) {
+        timing.time_hrs = hours;
+        nest_read_wse(parent);
+        for (int k = 1; k <= 3; ++k) EXPECT_FLOAT_EQ(parent.wse_times(k), std::floor(hours) + k - 1);
+    }
+}
+
 // ---- Missing values
 
 TEST(NestedInterpolation, ParentCellsWithoutAValueDoNotCount) {
