@@ -83,11 +83,11 @@ int parent_record(boundary_block& block) {
     const auto take_file = [](const std::string& from, std::string& to) {
         if (!from.empty()) to = from;
     };
+    // A path alone lies in the file that the parent's card file leads to.
     const auto take_solution = [](const std::string& from_file, const std::string& from_path,
                                   std::string& file, std::string& path) {
-        if (from_file.empty()) return;
-        file = from_file;
-        path = from_path;
+        if (!from_file.empty()) file = from_file;
+        if (!from_file.empty() || !from_path.empty()) path = from_path;
     };
     take_file(given.control_file, parent->control_file);
     take_file(given.grid_file, parent->grid_file);

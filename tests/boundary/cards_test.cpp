@@ -269,7 +269,9 @@ TEST_F(BoundaryCards, NestedBoundariesShareTheirParent) {
     take_block(
         "WSE_BEGIN\nTIME_INTERP_ORDER 3\nWSE_END\nVEL_BEGIN\nOUTPUT_FILE '/tmp/currents.tsd'\nVEL_END\n"
         "PARENT_BEGIN\nGRID_FILE coarse.14\nVEL_FILE fort.64\nPARENT_END\n");
-    take_block("WSE_BEGIN\nWSE_END\nPARENT_BEGIN\nCONTROL_FILE other.korcards\nPARENT_END\n");
+    take_block(
+        "WSE_BEGIN\nWSE_END\nPARENT_BEGIN\nCONTROL_FILE other.korcards\nWSE_DATASET Levels\n"
+        "PARENT_END\n");
     ASSERT_EQ(bnd.parents.size(), 2u);
     const auto& parent = bnd.parents[0];
     EXPECT_EQ(bnd.nest_wse.at(0).parent, 1);
@@ -281,6 +283,7 @@ TEST_F(BoundaryCards, NestedBoundariesShareTheirParent) {
     EXPECT_EQ(parent.wse_sol_file, "fort.63");
     EXPECT_EQ(parent.vel_sol_file, "fort.64");
     EXPECT_EQ(bnd.parents[1].grid_file, "other_grid.h5");
+    EXPECT_EQ(bnd.parents[1].wse_sol_path, "Levels");
     EXPECT_EQ(bnd.nest_wse[0].torder, 2);
     EXPECT_EQ(bnd.nest_wse[0].wse_out_file, folder.file("Nest_bnd_wse3.tsd"));
     EXPECT_EQ(bnd.nest_wsevel[0].vel_out_file, "/tmp/currents.tsd");
