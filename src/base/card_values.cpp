@@ -64,10 +64,6 @@ card_entry quantity_card(std::vector<std::string_view> names, float& value, std:
             [&value, unit](text_stream& cards) { value = card_read_real(cards, unit, unit); }};
 }
 
-card_entry text_card(std::vector<std::string_view> names, std::string& text) {
-    return {std::move(names), [&text](text_stream& cards) { card_read_text(cards, text); }};
-}
-
 card_entry switch_card(std::vector<std::string_view> names, bool& on) {
     return {std::move(names), [&on](text_stream& cards) { card_read_onoff(cards, on); }};
 }
@@ -103,11 +99,6 @@ void card_error(const text_stream& cards, std::string_view reason) {
     diag_print_error(lines);
 }
 
-void card_read_text(text_stream& cards, std::string& text) {
-    std::string name;
-    if (read_free(card_line(cards), name, text) != read_status::ok) card_error(cards, "Missing Card Value");
-}
-
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
     const std::string_view line = card_line(cards);
     float value = std::numeric_limits<float>::quiet_NaN();
@@ -126,6 +117,7 @@ float card_read_real(text_stream& cards, std::string_view default_unit, std::str
 
 int card_read_onoff(text_stream& cards, bool& flag) {
     cards.step_back();
+    const int line = cards.line_number() + 1;
     std::string name, word;
     if (read_free(cards, name, word) != read_status::ok) {
         diag_print_warning("Could not read KOR-Flow Control file card: ", name);
@@ -137,6 +129,7 @@ int card_read_onoff(text_stream& cards, bool& flag) {
     } else if (word.starts_with("OFF")) {
         flag = false;
     } else {
+        while (cards.line_number() > line) cards.step_back();
         diag_print_warning("Invalid value for card: ", name, "  Value must be either ON or OFF");
         return -2;
     }
@@ -147,8 +140,9 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
                        std::string& file, std::string& path) {
     const auto read_again = [&](auto&... values) {
         cards.step_back();
+        const int line = cards.line_number() + 1;
         std::string name;
-        if (read_free(cards, name, values...) != read_status::ok)
+        if (read_free(cards, name, values...) != read_status::ok || cards.line_number() > line)
             diag_print_error("Could not read dataset card: ", name);
     };
     std::string field;

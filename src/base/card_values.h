@@ -9,6 +9,7 @@
 #include <initializer_list>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <unordered_map>
 #include <vector>
 
@@ -47,7 +48,6 @@ template <class Value>
 card_entry value_card(std::vector<std::string_view> names, Value& value);
 // A real number in one unit, or in another that follows it; unit: a literal.
 card_entry quantity_card(std::vector<std::string_view> names, float& value, std::string_view unit);
-card_entry text_card(std::vector<std::string_view> names, std::string& text);  // see card_read_text
 card_entry switch_card(std::vector<std::string_view> names, bool& on);
 card_entry known_without_effect(std::vector<std::string_view> names);
 
@@ -60,7 +60,8 @@ bool read_card_block(text_stream& cards, const card_table& table,
 
 bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"
 
-// Reads the card's line again as its name and the given values; stops the run when they do not read.
+// Reads the card's line again as its name and the given values; stops the run when they do not read. Texts
+// must stand on that line.
 template <class... Values>
 void card_read(text_stream& cards, Values&... values);
 
@@ -78,13 +79,11 @@ const card_choice* find_choice(const Choices& choices, std::string_view word) {
     return nullptr;
 }
 
-// A text on the card's own line: the next card is never taken for it.
-void card_read_text(text_stream& cards, std::string& text);
-
 // A real number with an optional unit word, converted from that unit (or the default one) to the target unit.
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
 
-// ON or OFF; anything else leaves the flag as it was, with a warning and a negative status.
+// ON or OFF; anything else leaves the flag as it was, with a warning and a negative status. A next line that
+// does not hold the missing word stays a card of its own.
 int card_read_onoff(text_stream& cards, bool& flag);
 
 // A file and a path inside it, or a path alone inside the default file. The path keeps its value where none
@@ -112,11 +111,14 @@ void card_read(text_stream& cards, Values&... values) {
     cards.step_back();
     const int line = cards.line_number() + 1;
     std::string name;
-    if (read_free(cards, name, values...) != read_status::ok) {
-        // Point at the card itself, not at a line that the reading ran into.
-        while (cards.line_number() > line) cards.step_back();
-        card_error(cards);
-    }
+    const read_status status = read_free(cards, name, values...);
+    // Numbers may go on over more lines, but a text without its value would swallow the next card.
+    constexpr bool has_text = (std::is_same_v<Values, std::string> || ...);
+    const bool missing = status == read_status::end_of_data || (has_text && cards.line_number() > line);
+    if (status == read_status::ok && !missing) return;
+    // Point at the card itself, not at a line that the reading ran into.
+    while (cards.line_number() > line) cards.step_back();
+    card_error(cards, missing ? "Missing Card Value" : "");
 }
 
 template <class Value>

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
@@ -73,7 +74,8 @@ bool convert(std::string_view text, Number& value) {
     if (!text.empty() && text.front() == '+') text.remove_prefix(1);
     Number result{};
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), result);
-    if (error == std::errc{} && end == text.data() + text.size()) {
+    // "nan" and "inf" are no numbers here.
+    if (error == std::errc{} && end == text.data() + text.size() && std::isfinite(double(result))) {
         value = result;
         return true;
     }
@@ -89,7 +91,7 @@ bool convert(std::string_view text, Number& value) {
             buffer[n++] = c == 'd' || c == 'D' ? 'e' : c;
         }
         buffer[n] = '\0';
-        // strtod also takes hexadecimal numbers and words, which are no numbers here.
+        // strtod also takes hexadecimal numbers and words.
         if (n == 0 || std::strspn(buffer, "0123456789.eE+-") != std::size_t(n)) return false;
         char* stop = nullptr;
         const double wide = std::strtod(buffer, &stop);

@@ -20,7 +20,7 @@ namespace {
 
 void read_ic_file(text_stream& cards) {
     std::string name;
-    card_read_text(cards, name);
+    card_read(cards, name);
     const std::string word = uppercase(name);
     hotstart.cold_start = word.starts_with("DEFAULT") || word.starts_with("NONE");
     hotstart.ic_file = hotstart.cold_start ? "NONE" : beside_card_file(name);
@@ -28,7 +28,7 @@ void read_ic_file(text_stream& cards) {
 
 void read_hotstart_file(text_stream& cards) {
     std::string name;
-    card_read_text(cards, name);
+    card_read(cards, name);
     hotstart.hotstart_file = beside_card_file(name);
 }
 

@@ -18,7 +18,7 @@ namespace {
 
 void read_compression(text_stream& cards) {
     std::string word;
-    card_read_text(cards, word);
+    card_read(cards, word);
     if (word == "ON") out.zelb_compression = 1;
     if (word.starts_with("OFF")) out.zelb_compression = 0;
 }
@@ -44,8 +44,8 @@ std::vector<card_entry> file_and_series_cards() {
     auto& obs = out.obs_groups;
     auto& points = out.save_groups;
     return {
-        text_card({"SIMULATION_LABEL"}, out.sim_label),
-        text_card({"OUTPUT_PATH"}, out.output_path),
+        value_card({"SIMULATION_LABEL"}, out.sim_label),
+        value_card({"OUTPUT_PATH"}, out.output_path),
         {{"ZELB_COMPRESSION"}, read_compression},
 
         obs_cells_card({"ELEV_OBS_CELLS_BEGIN", "HYDRO_OBS_CELLS_BEGIN", "TIME_SERIES_OBS_CELLS_BEGIN"},
@@ -62,7 +62,7 @@ std::vector<card_entry> file_and_series_cards() {
         interval_card({"SEDIMENT_OUTPUT_INTERVAL"}, points[1]),
         interval_card({"SALINITY_OUTPUT_INTERVAL"}, points[2]),
         interval_card({"WAVE_OUTPUT_INTERVAL"}, points[3]),
-        text_card({"SAVE_POINT_LABEL"}, out.save_point_label),
+        value_card({"SAVE_POINT_LABEL"}, out.save_point_label),
         {{"SAVE_POINT"}, save_point_read},
         {{"SAVE_POINT_BEGIN"}, save_point_block},
 

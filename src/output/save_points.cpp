@@ -63,7 +63,7 @@ void save_point_block(text_stream& cards) {
     const card_table table = {
         {{"NAME", "LABEL"},
          [&](text_stream& in) {
-             card_read_text(in, card.point.name);
+             card_read(in, card.point.name);
              card.point.name = card.point.name.substr(0, 34);
              card.named = true;
          }},
@@ -76,7 +76,7 @@ void save_point_block(text_stream& cards) {
         {{"GROUPS"},  // several stand in one pair of quotation marks
          [&](text_stream& in) {
              std::string list;
-             card_read_text(in, list);
+             card_read(in, list);
              free_reader words(list);
              card.read_groups(words);
          }},

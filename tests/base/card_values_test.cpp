@@ -49,6 +49,28 @@ TEST(CardValues, SwitchesTakeOnAndOffOnly) {
     }
 }
 
+TEST(CardValues, ACardWithoutItsValueLeavesTheNextOneAlone) {
+    const auto next = [](text_stream& cards) {
+        std::string_view line;
+        cards.next_line(line);
+        return std::string(line);
+    };
+    bool flag = false;
+    text_stream switch_card = card("N\nBOUNDARY_BEGIN");
+    EXPECT_EQ(card_read_onoff(switch_card, flag), -2);
+    EXPECT_EQ(next(switch_card), "BOUNDARY_BEGIN");
+    text_stream split_card = card("N\nON\nBOUNDARY_BEGIN");
+    EXPECT_EQ(card_read_onoff(split_card, flag), 0);
+    EXPECT_TRUE(flag);
+    EXPECT_EQ(next(split_card), "BOUNDARY_BEGIN");
+
+    std::string word = "kept", path;
+    text_stream text_card = card("N\nBOUNDARY_BEGIN");
+    EXPECT_THROW(card_read(text_card, word), fatal_stop);
+    text_stream dataset_card = card("N grid.h5\nBOUNDARY_BEGIN");
+    EXPECT_THROW(card_read_dataset(dataset_card, "", "", word, path), fatal_stop);
+}
+
 TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
     const temp_folder folder;
     const std::string dir = folder.path().string() + "/";

@@ -68,6 +68,7 @@ TEST(FreeReader, ReadsFieldsAsDocumented) {
         {"1.5 2 x", -1, -1, "-", read_status::bad_value},
         {"1 2x x", 1, -1, "-", read_status::bad_value},
         {"1 1e99 x", 1, -1, "-", read_status::bad_value},
+        {"1 nan x", 1, -1, "-", read_status::bad_value},
         {"99999999999 2 x", -1, -1, "-", read_status::bad_value},
         {"1 2", 1, 2, "-", read_status::end_of_data},
         {"", -1, -1, "-", read_status::end_of_data},
