@@ -18,6 +18,8 @@ std::string diag_file;
 
 namespace {
 
+const input_place* innermost_place = nullptr;
+
 std::recursive_mutex writing;  // a parallel loop may report a fatal error: its lines stay together
 
 std::string joined(const message_lines& lines) {
@@ -44,6 +46,10 @@ void write_both(const std::string& text) {
 }
 
 }  // namespace
+
+input_place::input_place(std::function<std::string()> place)
+    : place_(std::move(place)), outer_(std::exchange(innermost_place, this)) {}
+input_place::~input_place() { innermost_place = outer_; }
 
 void console_line(std::string_view line) {
     const std::lock_guard lock(writing);
@@ -75,7 +81,10 @@ void diag_print_warning(const message_lines& lines) { write_both("\nWARNING: " +
 
 void diag_print_error(const message_lines& lines) {
     const std::lock_guard lock(writing);
-    const std::string text = joined(lines);
+    std::string text = joined(lines);
+    if (innermost_place)
+        if (const std::string place = innermost_place->place_(); text.find(place) == std::string::npos)
+            text += "  " + place + "\n";
     write_both("\nERROR: " + text);
     console_wait("   Press any key to continue.");
     // An exception cannot leave a parallel region.

@@ -2,6 +2,7 @@
 // log, which is open only while a message is written.
 #pragma once
 
+#include <functional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -36,6 +37,21 @@ template <class... Lines>
 [[noreturn]] void diag_print_error(std::string_view line1, const Lines&... lines) {
     diag_print_error(message_lines{std::string(line1), std::string(lines)...});
 }
+
+// Names the input that is read while this lives: an error that stops the run ends with it, unless the message
+// has the name already. The innermost one counts.
+class input_place {
+  public:
+    explicit input_place(std::function<std::string()> place);
+    ~input_place();
+    input_place(const input_place&) = delete;
+    input_place& operator=(const input_place&) = delete;
+
+  private:
+    friend void diag_print_error(const message_lines& lines);
+    std::function<std::string()> place_;
+    const input_place* outer_;
+};
 
 // A line for the console alone, written as it stands.
 void console_line(std::string_view line);

@@ -148,6 +148,7 @@ std::vector<boundary_face> bound_nodes_to_faces(const bnd_string& boundary, cons
 }  // namespace
 
 void bound_cells_from_id(bnd_string& boundary) {
+    const input_place place([&] { return boundary.bid_file; });
     std::vector<int> string = read_string(boundary);
     std::vector<boundary_face> found;
     if (boundary.bid_kind == cell_string) {

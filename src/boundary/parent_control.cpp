@@ -99,6 +99,7 @@ double nest_read_control(bnd_parent_rec& parent) {
     };
     constexpr int most_cards = 1000;
     text_stream cards(file);
+    const input_place place([&] { return cards.place(); });
     std::string_view line;
     for (int n = 0; n < most_cards && cards.next_line(line); ++n)
         if (const std::string name = first_word(line); !table.read(cards, name) && name.ends_with("_BEGIN"))

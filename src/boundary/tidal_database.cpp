@@ -76,6 +76,7 @@ void take_field(harmonic_field& from, bnd_tdb_wse_rec& boundary, array2<float>& 
 }
 
 tidal_extract take_database(bnd_tdb_wse_rec& boundary, bool currents) {
+    const input_place place([&] { return boundary.db_path + boundary.db_name; });
     tidal_extract found = read_database(boundary, currents);
     const tide_table known = tide_const_table(timing.start_date[0]);
     boundary.cons_name = found.names;

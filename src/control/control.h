@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/messages.h"
 #include "base/text_stream.h"
 
 namespace kor {
@@ -28,6 +29,7 @@ class card_lines {
 
   private:
     text_stream& cards_;
+    input_place place_{[this] { return cards_.place(); }};
     int lines_ = 0;
 };
 

@@ -88,6 +88,7 @@ void read_cards() {
 void read_grid() {
     console_line(" Reading Grid");
     if (file_exists(grid.tel_file)) grid.grid_type = grid_telescoping;
+    const input_place place(grid_input_file);
     switch (grid.grid_type) {
         case grid_cartesian:
             read_grid_cart();
@@ -113,8 +114,11 @@ void initialise() {
     struct_init();
     flow_init();
     solver_alloc();  // after flow_init, which may change the solver
-    node_weights_init();
-    der_init();
+    {
+        const input_place place(grid_input_file);
+        node_weights_init();
+        der_init();
+    }
     fric_init();
     wind_init();
     if (sed.calc_sedtrans) sed_init();

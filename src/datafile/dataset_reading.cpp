@@ -8,6 +8,7 @@
 #include "datafile/datasets.h"
 #include "datafile/files.h"
 #include "datafile/object_primitives.h"
+#include "datafile/properties.h"
 #include "datafile/timestep_engine.h"
 
 namespace kor {
@@ -172,11 +173,12 @@ zl_id zlOpenVectorDatasetsGroup(zl_id parent) {
 
 zl_id zlGetDatasetNumTimes(zl_id dataset, int& count) {
     int stored = 0, num_times = -1;
-    if (!is_dataset_group(dataset) || extent_of(dataset, "Times", 1, 0, stored) < 0) return zl_wrong_object;
-    count = zlpAttributeExists(dataset, "NumTimes") &&
-                    zlpReadIntAttribute(dataset, "NumTimes", 1, &num_times) >= 0
-                ? num_times
-                : stored;
+    if (!is_dataset_group(dataset) || zlGetPropertyNumber(dataset, "Times", stored) < 0)
+        return zl_wrong_object;
+    const bool counted = zlpAttributeExists(dataset, "NumTimes") &&
+                         zlpReadIntAttribute(dataset, "NumTimes", 1, &num_times) >= 0;
+    if (counted && num_times > stored) return zl_inconsistent_sizes;
+    count = counted ? num_times : stored;
     return 1;
 }
 

@@ -35,6 +35,13 @@ struct stored_property {
             return {};
         return size;
     }
+    // Whether the file has stored so many elements: a damaged count must not reserve memory.
+    bool holds(hsize_t n) const {
+        constexpr hsize_t best_compression = 1032;  // of deflate
+        const h5_properties creation(H5Dget_create_plist(id));
+        const hsize_t element = H5Tget_size(type), stored = H5Dget_storage_size(id);
+        return n <= stored / element * (H5Pget_nfilters(creation) > 0 ? best_compression : 1);
+    }
 };
 
 }  // namespace
@@ -76,6 +83,7 @@ zl_id zlGetPropertyNumber(zl_id group, const std::string& name, int& n) {
     if (const zl_id status = property.open(group, name); status < 0) return status;
     const extents size = property.size();
     if (size.empty() || !fits_int(size[0])) return zl_wrong_rank;
+    if (!property.holds(size[0])) return zl_inconsistent_sizes;
     n = static_cast<int>(size[0]);
     return 1;
 }

@@ -9,7 +9,8 @@
 namespace kor {
 
 void check_time_step() {
-    if (!(timing.dt >= 1.0e-6f)) diag_print_error("Invalid time step: ", " " + free_form(timing.dt));
+    if (!(timing.dt >= 1.0e-6f))
+        diag_print_error("Invalid time step: ", " " + free_form(timing.dt), "  Card: HYDRO_TIMESTEP");
 }
 
 void clock_init() {

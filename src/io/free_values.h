@@ -12,7 +12,7 @@ namespace kor {
 // One number. An empty field counts as missing.
 inline bool read_value(free_reader& in, float& value) {
     value = std::numeric_limits<float>::quiet_NaN();
-    return in.read(value) && !std::isnan(value);
+    return in.read(value) && std::isfinite(value);
 }
 
 // Adds n numbers to the list, which grows only as they arrive: a wrong length reserves nothing. False when

@@ -6,16 +6,21 @@
 
 namespace kor {
 
-program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies) {
+program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies,
+                    const std::string& before) {
     const std::string input = replies.empty() ? "<&-" : "<'" + folder.write("replies.txt", replies) + "'";
-    const std::string command = "cd '" + folder.path().string() + "' && '" KOR_PROGRAM "' " + arguments +
-                                " " + input + " >console.txt 2>&1";
+    const std::string command = "cd '" + folder.path().string() + "' && " + before + "'" KOR_PROGRAM "' " +
+                                arguments + " " + input + " >console.txt 2>&1";
     const int status = std::system(command.c_str());
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, read_text_file(folder.file("console.txt"))};
 }
 
-program_run run_example(const temp_folder& folder, const std::string& name) {
+void copy_example(const temp_folder& folder, const std::string& name) {
     std::filesystem::copy(std::filesystem::path(KOR_SOURCE_DIR) / "examples" / name, folder.path());
+}
+
+program_run run_example(const temp_folder& folder, const std::string& name) {
+    copy_example(folder, name);
     return run_kor(folder, name + ".korcards");
 }
 

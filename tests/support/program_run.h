@@ -12,10 +12,12 @@ struct program_run {
 };
 
 // Runs the program in a folder with arguments as a shell takes them. The replies are its console input;
-// without any, its standard input is closed.
-program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies = "");
+// without any, its standard input is closed. Shell commands before it can limit what it may use.
+program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies = "",
+                    const std::string& before = "");
 
-// Copies a folder of examples/ into the folder and runs its case there.
+void copy_example(const temp_folder& folder, const std::string& name);  // the files of a folder of examples/
+// Copies them and runs the case there.
 program_run run_example(const temp_folder& folder, const std::string& name);
 
 }  // namespace kor

@@ -1,0 +1,340 @@
+// Whatever has happened to its input files, a run ends by itself with status 0 or 1, and one that stops says
+// why: files cut short, emptied, replaced by another, with bytes, numbers or lines changed.
+//
+// KOR_DAMAGED_RUNS=N takes N runs for each file instead of a few; after a change of a reader a thousand of
+// them are worth the minutes. KOR_DAMAGE_SEED=S makes other ones.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <filesystem>
+#include <random>
+
+#include "base/calendar.h"
+#include "datafile/zelb.h"
+#include "io/series.h"
+#include "support/program_run.h"
+#include "support/test_grids.h"
+
+namespace kor {
+namespace {
+
+struct input_file {
+    std::string name, content;
+};
+using input_files = std::vector<input_file>;
+
+// ---- Damage
+
+class damager {
+  public:
+    explicit damager(unsigned seed) : random_(seed) {}
+
+    // Damages one file and tells how.
+    std::string damage(input_files& files, std::size_t which) {
+        std::string& content = files[which].content;
+        if (content.find('\0') == std::string::npos && below(4) != 0) return damage_text(content);
+        const std::size_t at = below(content.size());
+        switch (below(10)) {
+            case 0:
+                content.clear();
+                return "emptied";
+            case 1:
+            case 2:
+                content.resize(at);
+                return "cut after " + std::to_string(at) + " bytes";
+            case 3: {
+                const std::size_t other = (which + 1 + below(files.size() - 1)) % files.size();
+                content = files[other].content;
+                return "replaced by " + files[other].name;
+            }
+            case 4:
+            case 5: {
+                const std::size_t length = std::min(content.size() - at, std::size_t{1} << below(10));
+                const char filler = below(2) == 0 ? '\0' : '\xff';
+                std::fill_n(content.begin() + std::ptrdiff_t(at), length, filler);
+                return std::to_string(length) + " bytes overwritten after " + std::to_string(at);
+            }
+            default:
+                content[at] = char(below(256));
+                return "byte " + std::to_string(at) + " changed to " +
+                       std::to_string(static_cast<unsigned char>(content[at]));
+        }
+    }
+
+  private:
+    std::size_t below(std::size_t n) { return random_() % n; }
+
+    std::string damage_text(std::string& text) {
+        const std::size_t at = below(text.size());
+        const std::size_t start = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
+        const std::size_t end = std::min(text.find('\n', at), text.size() - 1) + 1;
+        const std::string line = text.substr(start, end - start);
+        switch (below(8)) {
+            case 0:
+                text.erase(start, end - start);
+                return "without the line " + line;
+            case 1:
+                text.insert(start, line);
+                return "twice the line " + line;
+            default:
+                return replace_word(text, start, end);
+        }
+    }
+
+    std::string replace_word(std::string& text, std::size_t start, std::size_t end) {
+        static constexpr std::array words = {
+            "0",     "-1",           "1",   "2147483647", "-2147483648", "99999999999", "1e9", "1e38",
+            "-1e38", "1e-30",        "NaN", "Infinity",   "word",        "\"",          "/",   ",,",
+            "7*3",   "1000000000*0", "",    "0.001",      "-0.5",        "1000"};
+        std::vector<std::pair<std::size_t, std::size_t>> found;
+        for (std::size_t at = start; at < end;) {
+            const std::size_t first = text.find_first_not_of(" \n", at);
+            if (first >= end) break;
+            at = std::min(text.find_first_of(" \n", first), end);
+            found.emplace_back(first, at - first);
+        }
+        if (found.empty()) return "unchanged";
+        const auto [at, length] = found[below(found.size())];
+        const std::string word = words[below(words.size())], old = text.substr(at, length);
+        text.replace(at, length, word);
+        const std::size_t from = text.rfind('\n', at) + 1;
+        return old + " changed to " + word + " in " + text.substr(from, text.find('\n', from) - from);
+    }
+
+    std::mt19937 random_;
+};
+
+// ---- Cases
+
+constexpr const char* clock_cards =
+    "STARTING_DATE_TIME \"2020-03-01 06:00:00\"\nHYDRO_TIMESTEP 300 sec\nDURATION_RUN 0.25\nNUM_THREADS 1\n";
+
+void write_tide(const temp_folder& folder) {
+    folder.write("tide.xys", "XYS 1 4 \"tide\"\n0.0 0.0\n1.0 0.2\n2.0 0.1\n3.0 -0.1\n");
+}
+
+void write_cartesian_case(const temp_folder& folder) {
+    write_cartesian_grid(folder.file("case_grid.h5"), 7, 5, {.cell_size = 100.0});
+    folder.write("sides.bid", "2 strings\n3 cells\n1 8 15\n2 cells\n7 14\n");
+    write_tide(folder);
+
+    zl_file forcing;
+    zl_group river;
+    const int cells[] = {7, 14};
+    const float hours[] = {-1.0f, 100.0f}, discharge[] = {5.0f, 5.0f};
+    zlCreateFile(folder.file("river.h5"), forcing.out(), true);
+    zlCreateGenericGroup(forcing, "River", river.out());
+    zlWriteIntProperty(river, "Cells", 2, cells, -1);
+    zlWriteFloatProperty(river, "Times", 2, hours, -1);
+    zlWriteFloatProperty(river, "Flow", 2, discharge, -1);
+    river.reset();
+    forcing.reset();
+
+    zl_group rough;
+    const std::vector<float> manning(35, 0.03f);
+    zlCreateFile(folder.file("bed.h5"), forcing.out(), true);
+    zlCreateScalarDataset(forcing, "Manning", "none", "hours", -1, rough.out());
+    zlWriteScalarTimestep(rough, 0.0, 35, manning.data());
+
+    folder.write("case.korcards",
+                 std::string("KOR_VERSION 4.1\nGRID_FILE case_grid.h5\n"
+                             "BATHYMETRY_DATASET case_grid.h5 \"TestGrid/Datasets/Depth\"\n"
+                             "GRID_CELL_TYPES \"TestGrid/PROPERTIES/CellTypes\"\n") +
+                     clock_cards +
+                     "MANNINGS_N_DATASET bed.h5 Manning\nQDRIVER_CELLSTRING river.h5 River\n"
+                     "BOUNDARY_BEGIN\nCELLSTRING sides.bid 1\nWSE_BEGIN\nWSE_CURVE tide.xys\n"
+                     "WSE_END\nBOUNDARY_END\nTIME_LIST_1 1 0 1 0.25 hrs\n"
+                     "WSE_OUT_TIMES_LIST 1\nVEL_OUT_TIMES_LIST 1\n");
+}
+
+void write_telescoping_case(const temp_folder& folder) {
+    folder.write("case.tel", telescoping_grid_text(6, 4, {.cell_size = 100.0}));
+    folder.write("sides.bid", "1 string\n4 cells\n1 7 19 25\n");
+    array1<float> row(4, 0.1f);
+    tsd_write_header(folder.file("level.tsd"), "Level", "m", 4, 2, cal2realday({2020, 3, 1, 6, 0, 0}));
+    for (const float time : {0.0f, 86400.0f}) tsd_write_row(folder.file("level.tsd"), 4, time, row);
+    folder.write("case.korcards",
+                 std::string("KOR_VERSION 4.1\n") + clock_cards +
+                     "TIME_LIST_1 2 0 1 0.1 1 2 0.5 hrs\nWSE_OUT_TIMES_LIST 1\n"
+                     "BOUNDARY_BEGIN\nCELLSTRING sides.bid 1\nWSE_BEGIN\nWSE_DATA level.tsd\n"
+                     "WSE_END\nBOUNDARY_END\nEND_PARAMETERS\n");
+}
+
+void write_mesh_case(const temp_folder& folder) {
+    folder.write("case.2dm", mesh_grid_text(5, 4, on_the_map({.cell_size = 100.0})));
+    write_tide(folder);
+    folder.write("case.korcards", std::string("KOR_VERSION 4.1\nGRID_FILE case.2dm\n") + clock_cards +
+                                      "BOUNDARY_BEGIN\nNODESTRING case.2dm 1\nWSE_BEGIN\nWSE_CURVE tide.xys\n"
+                                      "WSE_END\nBOUNDARY_END\n"
+                                      "BOUNDARY_BEGIN\nNODESTRING case.2dm 2\nFLUX_BEGIN\nFLUX_VALUE 5 "
+                                      "\"m^3/s\"\nFLUX_END\nBOUNDARY_END\nTIME_LIST_1 1 0 1 0.1 hrs\n"
+                                      "WSE_OUT_TIMES_LIST 1\nEND_PARAMETERS\n");
+}
+
+// The cartesian case has run in these waters before: its files describe the parent.
+void write_nested_case(const temp_folder& folder) {
+    write_cartesian_case(folder);
+    folder.write("case.korcards", read_text_file(folder.file("case.korcards")) + "DURATION_RUN 1\n");
+    if (run_kor(folder, "case.korcards").status != 0) throw std::runtime_error("no parent simulation");
+    for (const char* name : {"case.korcards", "case_grid.h5", "case_wse.h5", "case_vel.h5"})
+        std::filesystem::rename(folder.file(name), folder.file(std::string("parent") + (name + 4)));
+    for (const char* name : {"bed.h5", "river.h5", "sides.bid", "tide.xys", "KOR_DIAG.txt", "console.txt"})
+        std::filesystem::remove(folder.file(name));
+    folder.write(
+        "parent.korcards",
+        "KOR_VERSION 4.1\nGRID_FILE parent_grid.h5\nGRID_CELL_TYPES \"TestGrid/PROPERTIES/CellTypes\"\n"
+        "STARTING_DATE_TIME \"2020-03-01 06:00:00\"\nGRID_ANGLE 360\nGRID_ORIGIN_X 0\n"
+        "HORIZONTAL_PROJECTION_BEGIN\nDATUM LOCAL\nHORIZONTAL_PROJECTION_END\n");
+    folder.write("case.tel", telescoping_grid_text(4, 3, {.cell_size = 50.0, .uniform = true}));
+    folder.write("sides.bid", "1 string\n3 cells\n1 5 12\n");
+    folder.write("case.korcards",
+                 std::string("KOR_VERSION 4.1\n") + clock_cards +
+                     "GRID_ORIGIN_X 100\nGRID_ORIGIN_Y 100\n"
+                     "BOUNDARY_BEGIN\nCELLSTRING sides.bid 1\nWSE_BEGIN\nWSE_NEST\nWSE_END\n"
+                     "VEL_BEGIN\nVEL_NEST\nVEL_END\nPARENT_BEGIN\nCONTROL_FILE parent.korcards\n"
+                     "PARENT_END\nBOUNDARY_END\nEND_PARAMETERS\n");
+}
+
+// A grid on the map, with tides from an ocean model and from databases
+void write_ocean_case(const temp_folder& folder) {
+    folder.write("case.2dm", mesh_grid_text(5, 4, on_the_map({.cell_size = 100.0})));
+    // and its western side
+    folder.write("case.2dm", read_text_file(folder.file("case.2dm")) + "NS 7 13 -19\n");
+    const std::string mesh =
+        "ocean\n2 4\n1 -77 35 10\n2 -73 35 10\n3 -73 39 10\n4 -77 39 10\n1 3 1 2 3\n2 3 1 3 4\n";
+    folder.write("fort.14", mesh);
+    folder.write("ec2001.grd", mesh);
+    std::string levels = "ocean\n3 4 3600 60 1\n", currents = levels, tides = "1\n0.000140519 1 0 M2\n4\n",
+                columns = "-76 -47\n36 38\n1 1\n30 3\n999 999\n";
+    for (const char* time : {"0 0\n", "3600 1\n", "7200 2\n", "10800 3\n"}) {
+        levels += time, currents += time;
+        for (const char* node : {"1", "2", "3", "4"}) {
+            levels += node + std::string(" 0.1\n");
+            currents += node + std::string(" 0.01 0.02\n");
+        }
+    }
+    for (const char* node : {"1", "2", "3", "4"}) tides += node + std::string(" 0.3 20\n0.01 30\n0.02 40\n");
+    for (int line = 0; line < 18; ++line) columns += "20 21 22 23 24 25 26 27 28 29\n";
+    folder.write("fort.63", levels);
+    folder.write("fort.64", currents);
+    folder.write("ec2001.tdb", tides);
+    folder.write("M2.legi", columns);
+
+    const std::string start = "BOUNDARY_BEGIN\nNODESTRING case.2dm ", end = "BOUNDARY_END\n";
+    folder.write("case.korcards",
+                 std::string("KOR_VERSION 4.1\nGRID_FILE case.2dm\n") + clock_cards +
+                     "HORIZONTAL_PROJECTION_BEGIN\nDATUM NAD83\nCOORDINATE_SYSTEM UTM\nZONE 18\n"
+                     "HORIZONTAL_PROJECTION_END\n" +
+                     start +
+                     "1\nWSE_BEGIN\nWSE_NEST\nWSE_END\nVEL_BEGIN\nVEL_NEST\nVEL_END\nPARENT_BEGIN\n"
+                     "GRID_FILE fort.14\nWSE_FILE fort.63\nVEL_FILE fort.64\nPARENT_END\n" +
+                     end + start +
+                     "2\nWSE_BEGIN\nWSE_CONSTITUENTS TIDAL_DATABASE\nWSE_END\nTIDAL_DATABASE_BEGIN\n"
+                     "NAME EC2001\nPATH \"./\"\nTIDAL_DATABASE_END\n" +
+                     end + start +
+                     "3\nWSE_BEGIN\nWSE_CONSTITUENTS TIDAL_DATABASE\nWSE_END\nTIDAL_DATABASE_BEGIN\n"
+                     "NAME LEPROVOST\nPATH \"./\"\nCONSTITUENTS 1 M2\nTIDAL_DATABASE_END\n" +
+                     end + "END_PARAMETERS\n");
+}
+
+std::string without_line(std::string text, const std::string& start) {
+    const std::size_t at = text.find("\n" + start);
+    return text.erase(at, text.find('\n', at + 1) - at);
+}
+
+input_files read_files(const temp_folder& folder) {
+    input_files files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.path()))
+        files.push_back({entry.path().filename().string(), read_text_file(entry.path().string())});
+    std::sort(files.begin(), files.end(),
+              [](const input_file& a, const input_file& b) { return a.name < b.name; });
+    return files;
+}
+
+struct damaged_case {
+    std::string cards;  // name of the card file
+    input_files files;
+};
+
+std::vector<damaged_case> all_cases() {
+    std::vector<damaged_case> cases;
+    for (const auto write_case : {write_cartesian_case, write_telescoping_case, write_mesh_case,
+                                  write_nested_case, write_ocean_case}) {
+        const temp_folder folder;
+        write_case(folder);
+        cases.push_back({"case.korcards", read_files(folder)});
+    }
+    for (const std::string name : {"flume", "inlet", "river_mouth"}) {
+        const temp_folder folder;
+        copy_example(folder, name);
+        // A few steps are enough.
+        const std::string cards = folder.file(name + ".korcards");
+        folder.write(name + ".korcards",
+                     "DURATION_RUN 20 sec\n" + without_line(read_text_file(cards), "DURATION_RUN"));
+        cases.push_back({name + ".korcards", read_files(folder)});
+    }
+    return cases;
+}
+
+// ---- Runs
+
+// The sanitizers reserve addresses without end, so a limit of them holds for the normal program only.
+constexpr int out_of_time = 124;
+#ifdef __SANITIZE_ADDRESS__
+constexpr const char* limits =
+    "ASAN_OPTIONS=replace_str=0 OMP_NUM_THREADS=1 OMP_WAIT_POLICY=passive timeout 60 ";
+#else
+constexpr const char* limits = "ulimit -v 1000000 && OMP_NUM_THREADS=1 OMP_WAIT_POLICY=passive timeout 10 ";
+#endif
+
+program_run run_case(const std::string& cards, const input_files& files) {
+    const temp_folder folder;
+    for (const input_file& file : files) folder.write(file.name, file.content);
+    return run_kor(folder, cards, "", limits);
+}
+
+bool contains(const std::string& text, std::string_view part) { return text.find(part) != std::string::npos; }
+
+// A run may finish; one that stops must name a file or speak of the flow. Damaged cards may ask for anything,
+// also for a long run: there, it is enough that the message is no bare text of an exception.
+bool ended_well(const program_run& run, const input_files& files, const input_file& damaged) {
+    const bool cards = damaged.name.ends_with(".korcards");
+    if (run.status == 0) return true;
+    if (run.status == out_of_time) return cards && contains(run.console, "ntime= ");
+    const std::size_t at = run.console.find("\nERROR: ");
+    if (run.status != 1 || at == std::string::npos || contains(run.console, "Sanitizer")) return false;
+    const std::string message = run.console.substr(at);
+    if (cards) return !contains(message, "::") && !contains(message, "ERROR: sto");
+    return contains(message, "Model is divergent") || contains(message, "EC2001") ||
+           std::any_of(files.begin(), files.end(),
+                       [&](const input_file& file) { return contains(message, file.name); });
+}
+
+int setting(const char* name, int otherwise) {
+    const char* value = std::getenv(name);
+    return value ? std::atoi(value) : otherwise;
+}
+
+TEST(DamagedInput, EndsTheRunWithAMessage) {
+    const int runs = setting("KOR_DAMAGED_RUNS", 3);
+    damager damager(unsigned(setting("KOR_DAMAGE_SEED", 1)));
+    for (const auto& [cards, files] : all_cases()) {
+        const program_run whole = run_case(cards, files);
+        ASSERT_EQ(whole.status, 0) << whole.console;
+        for (std::size_t which = 0; which < files.size(); ++which)
+            for (int n = 0; n < runs; ++n) {
+                input_files damaged = files;
+                const std::string what = files[which].name + " " + damager.damage(damaged, which);
+                const program_run run = run_case(cards, damaged);
+                if (!ended_well(run, files, files[which]))
+                    ADD_FAILURE() << what << "\nstatus " << run.status << "\n"
+                                  << run.console.substr(run.console.size() -
+                                                        std::min<std::size_t>(run.console.size(), 1500));
+            }
+    }
+}
+
+}  // namespace
+}  // namespace kor
