@@ -10,6 +10,7 @@ namespace kor {
 compressed_rows matrix;
 
 void csr_pattern() {
+    ++matrix.pattern;
     const auto& cell2cell = grid.cell2cell;
     const int n = grid.ncells;
     struct entry {

@@ -12,6 +12,7 @@ struct compressed_rows {
     array1<int> ja;       // (q): column of the entry at position q
     array1<int> slot;     // (q): the face of the cell that the entry belongs to, 0 for the diagonal
     array1<float> a_csr;  // (q): its value
+    int pattern = 0;      // counts the patterns built so far
 };
 extern compressed_rows matrix;
 

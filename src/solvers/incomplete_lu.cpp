@@ -51,12 +51,22 @@ struct factor_row {
 
 struct ilu_factors {
     array1<factor_row> lower, upper;  // L without its diagonal of ones, U without its diagonal
+    std::vector<entry_store> lower_stores, upper_stores;  // their entries, by the thread that made them
     row_schedule::links lower_links, upper_links;
     bool pivoted = false;
     array1<int> column_at;  // (position): with pivoting, the column that has been moved there
     array1<int> position;   // (column): and the reverse
 };
-ilu_factors factors;
+
+// Factors of the last matrices, for equations that take turns and change little from one solution to the
+// next.
+struct kept_factors : ilu_factors {
+    std::vector<float> values;  // of the matrix that they were made for
+    int pattern = 0;            // its pattern; 0 when there is none
+    unsigned last_use = 0;
+};
+kept_factors kept[2];
+kept_factors* factors = &kept[0];  // those in use
 
 struct ilu_rule {
     float droptol, permtol;
@@ -66,15 +76,17 @@ struct ilu_rule {
 
 // What one thread needs to factorise rows.
 struct row_workspace {
-    entry_store lower_store, upper_store;
+    entry_store *lower_store, *upper_store;
     std::vector<factor_entry> row;  // entries of the current row: the diagonal, then the others as they come
     std::vector<int> pending;       // its columns left of the diagonal that are still to be eliminated
     std::vector<factor_entry> lower;  // multipliers
     std::vector<int> place;           // (column): 1 + index in row, 0 where the row has no entry
 
-    void start(int n) {
-        lower_store.clear();
-        upper_store.clear();
+    void start(int n, entry_store& for_lower, entry_store& for_upper) {
+        lower_store = &for_lower;
+        upper_store = &for_upper;
+        lower_store->clear();
+        upper_store->clear();
         if (place.size() != std::size_t(n) + 1) place.assign(std::size_t(n) + 1, 0);
     }
     void make_room(std::size_t size) {
@@ -146,7 +158,7 @@ eliminated_row eliminate_row(const ilu_rule& rule, int i, row_workspace& work, c
         const float value = work.row[work.place[column] - 1].value;
         work.place[column] = 0;
         wait_for_row(column);
-        const factor_row& pivot_row = factors.upper(column);
+        const factor_row& pivot_row = factors->upper(column);
         const float multiplier = value * pivot_row.inverse_pivot;
         if (std::fabs(multiplier) <= rule.droptol) continue;
         work.make_room(std::size_t(count + pivot_row.count));
@@ -202,18 +214,18 @@ void store_row(const ilu_rule& rule, int i, float norm, std::span<const factor_e
                std::span<const factor_entry> upper, row_workspace& work) {
     float diagonal = work.row[0].value;
     if (diagonal == 0.0f) diagonal = (1e-4f + rule.droptol) * norm;
-    factors.lower(i) = {work.lower_store.add(lower), int(lower.size()), 1.0f};
-    factors.upper(i) = {work.upper_store.add(upper), int(upper.size()), 1.0f / diagonal};
+    factors->lower(i) = {work.lower_store->add(lower), int(lower.size()), 1.0f};
+    factors->upper(i) = {work.upper_store->add(upper), int(upper.size()), 1.0f / diagonal};
 }
 
 void factorise_with_pivoting(int n, const ilu_rule& rule) {
-    auto& column_at = factors.column_at;
-    auto& position = factors.position;
+    auto& column_at = factors->column_at;
+    auto& position = factors->position;
     column_at.alloc(n);
     std::iota(column_at.begin(), column_at.end(), 1);
     position = column_at;
     row_workspace& work = workspaces.front();
-    work.start(n);
+    work.start(n, factors->lower_stores.front(), factors->upper_stores.front());
     for (int i = 1; i <= n; ++i) {
         const eliminated_row row = eliminate_row(
             rule, i, work, [&](int column) { return position(column); }, [](int) {});
@@ -232,7 +244,7 @@ void factorise_with_pivoting(int n, const ilu_rule& rule) {
             for (factor_entry& entry : part) entry.column = column_at(entry.column);
         store_row(rule, i, row.norm, lower, upper, work);
     }
-    for (auto* rows : {&factors.lower, &factors.upper})
+    for (auto* rows : {&factors->lower, &factors->upper})
         for (const factor_row& row : *rows)
             for (factor_entry& entry : std::span(row.entries, row.count))
                 entry.column = position(entry.column);
@@ -240,8 +252,8 @@ void factorise_with_pivoting(int n, const ilu_rule& rule) {
 
 // Factorises the rows of one part of the schedule. Returns whether one of them calls for pivoting.
 bool factorise_part(const ilu_rule& rule, int part, row_workspace& work) {
-    auto& lower_links = factors.lower_links[part];
-    auto& upper_links = factors.upper_links[part];
+    auto& lower_links = factors->lower_links[part];
+    auto& upper_links = factors->upper_links[part];
     lower_links.clear();
     upper_links.clear();
     bool needs_pivoting = false;
@@ -262,22 +274,46 @@ bool factorise_part(const ilu_rule& rule, int part, row_workspace& work) {
 }
 
 void factorise(int n, const ilu_rule& rule) {
-    if (factors.lower.extent() != n) {
-        factors.lower.alloc(n);
-        factors.upper.alloc(n);
+    factors->pattern = 0;
+    if (factors->lower.extent() != n) {
+        factors->lower.alloc(n);
+        factors->upper.alloc(n);
     }
-    factors.lower_links.resize(cell_schedule.parts());
-    factors.upper_links.resize(cell_schedule.parts());
-    workspaces.resize(std::max(workspaces.size(), std::size_t(omp_get_max_threads())));
-    for (row_workspace& work : workspaces) work.start(n);
+    factors->lower_links.resize(cell_schedule.parts());
+    factors->upper_links.resize(cell_schedule.parts());
+    const std::size_t threads = std::max(workspaces.size(), std::size_t(omp_get_max_threads()));
+    workspaces.resize(threads);
+    factors->lower_stores.resize(threads);
+    factors->upper_stores.resize(threads);
+    for (std::size_t t = 0; t < threads; ++t)
+        workspaces[t].start(n, factors->lower_stores[t], factors->upper_stores[t]);
 
     // Without pivoting the rows can be shared between threads. Should a row call for it, start again with it.
     std::atomic<bool> needs_pivoting = false;
     cell_schedule.ascending([&](int part) {
         if (factorise_part(rule, part, workspaces[omp_get_thread_num()])) needs_pivoting = true;
     });
-    factors.pivoted = needs_pivoting;
-    if (factors.pivoted) factorise_with_pivoting(n, rule);
+    factors->pivoted = needs_pivoting;
+    if (factors->pivoted) factorise_with_pivoting(n, rule);
+}
+
+// Factors need not be exact to speed up a solution. They do so as long as no entry has changed by more than a
+// part of its row's diagonal.
+bool serves(const kept_factors& candidate) {
+    constexpr float tolerance = 0.1f;
+    if (candidate.pattern != matrix.pattern) return false;
+    const auto& ia = matrix.ia;
+    int outdated = 0;
+#pragma omp parallel for schedule(static) reduction(| : outdated)
+    for (int i = 1; i < ia.extent(); ++i) {
+        float largest = 0.0f, change = 0.0f;
+        for (int q = ia(i); q < ia(i + 1); ++q) {
+            largest = std::max(largest, std::fabs(matrix.a_csr(q)));
+            change = std::max(change, std::fabs(matrix.a_csr(q) - candidate.values[q - 1]));
+        }
+        outdated |= !(change <= tolerance * largest);
+    }
+    return !outdated;
 }
 
 // value minus the products of a row's entries with the solution so far
@@ -294,26 +330,39 @@ void ilutp(int n) { factorise(n, {solver.ilu_droptol, solver.ilu_permtol, solver
 void ilu0(int n) { factorise(n, {0.0f, 0.0f, std::numeric_limits<int>::max(), false}); }
 
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap) {
-    const int n = grid.ncells;
-    if (coef2csr(acoef, ap) || factors.lower.extent() != n) ilutp(n);
+    static unsigned use = 0;
+    coef2csr(acoef, ap);
+    kept_factors* oldest = &kept[0];
+    for (kept_factors& candidate : kept) {
+        if (candidate.last_use < oldest->last_use) oldest = &candidate;
+        if (!serves(candidate)) continue;
+        factors = &candidate;
+        candidate.last_use = ++use;
+        return;
+    }
+    factors = oldest;
+    ilutp(grid.ncells);
+    factors->values.assign(matrix.a_csr.begin(), matrix.a_csr.end());
+    factors->pattern = matrix.pattern;
+    factors->last_use = ++use;
 }
 
 void ilu_solve(int n, const float* y, float* x) {
-    const auto& lower = factors.lower;
-    const auto& upper = factors.upper;
-    if (factors.pivoted) {
+    const auto& lower = factors->lower;
+    const auto& upper = factors->upper;
+    if (factors->pivoted) {
         std::vector<float> unknown(n);
         for (int i = 1; i <= n; ++i) unknown[i - 1] = reduced(y[i - 1], lower(i), unknown.data());
         for (int i = n; i >= 1; --i)
             unknown[i - 1] = reduced(unknown[i - 1], upper(i), unknown.data()) * upper(i).inverse_pivot;
-        for (int i = 1; i <= n; ++i) x[factors.column_at(i) - 1] = unknown[i - 1];
+        for (int i = 1; i <= n; ++i) x[factors->column_at(i) - 1] = unknown[i - 1];
         return;
     }
-    cell_schedule.ascending(factors.lower_links, [&](int part) {
+    cell_schedule.ascending(factors->lower_links, [&](int part) {
         const auto [first, last] = cell_schedule.part(part);
         for (int i = first; i <= last; ++i) x[i - 1] = reduced(y[i - 1], lower(i), x);
     });
-    cell_schedule.descending(factors.upper_links, [&](int part) {
+    cell_schedule.descending(factors->upper_links, [&](int part) {
         const auto [first, last] = cell_schedule.part(part);
         for (int i = last; i >= first; --i)
             x[i - 1] = reduced(x[i - 1], upper(i), x) * upper(i).inverse_pivot;
