@@ -88,8 +88,11 @@ void find_fluxes_and_coefficients() {
             });
         };
     };
+    // Lambdas, so that the loops are compiled for each of the two.
+    const auto plain = with_flux([](const flow_face& f) { return plain_flux(f); });
+    const auto skewed = with_flux([](const flow_face& f) { return skewed_flux(f); });
 #pragma omp parallel
-    for_plain_and_skewed_cells(with_flux(plain_flux), with_flux(skewed_flux));
+    for_plain_and_skewed_cells(plain, skewed);
 }
 
 // What the last correction's gradient lets through the skewed faces of a cell; a fifth of that correction is

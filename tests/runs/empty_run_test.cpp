@@ -58,6 +58,9 @@ TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
         {"HYDRO_TIMESTEP 10 parsec\n", "parsec"},
         {"STARTING_DATE_TIME tomorrow\n", "Could not read date:"},
         {"GRID_FILE nowhere.h5\n", "nowhere.h5"},
+        {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME EXPLICIT\n", "SOLUTION_SCHEME EXPLICIT"},
+        {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME SEMI\n", "SOLUTION_SCHEME SEMI-IMPLICIT"},
+        {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nMATRIX_SOLVER ADI\n", "MATRIX_SOLVER ADI"},
         {"CALC_SALINITY ON\n", "CALC_SALINITY ON"},
         {"WEIR_BEGIN\n", "WEIR_BEGIN"},
     };
