@@ -69,8 +69,10 @@ void run_end_summary() {
     const std::string rule(33, '*');
     message_lines lines = {"", rule, "  END OF SIMULATION ", date_line(),
                            "  - Clock time: " + time_sec2str(clock)};
-    if (steer.have_flow_cards)
-        lines.push_back("  - Computational Speed: " + fixed(timing.time_end / clock, 8, 2));
+    if (steer.have_flow_cards) {
+        const double speed = timing.time_end / clock;  // small cases run a hundred thousand times as fast
+        lines.push_back("  - Computational Speed: " + fixed(speed, speed < 1e5 ? 8 : 12, 2));
+    }
     lines.push_back("  - CPU time:   " + time_sec2str(cpu_seconds() - run_cpu_start));
     lines.push_back(rule);
     diag_print_report(lines);

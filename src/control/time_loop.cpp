@@ -33,7 +33,7 @@ void report_progress() {
     const double speed = timing.time_sec / elapsed;
     const double remaining = (timing.time_end - timing.time_sec) / speed;
     diag_print_message("", "Elapsed Clock Time:  " + time_sec2str(elapsed));
-    diag_print_message("Computational Speed: " + fixed(speed, 10, 3));
+    diag_print_message("Computational Speed: " + fixed(speed, speed < 1e6 ? 10 : 14, 3));
     diag_print_message("Remaining Clock Time: " + time_sec2str(remaining));
 }
 
