@@ -76,8 +76,10 @@ bool is_comment(std::string_view card_name) {
     return card_name.empty() || card_name.front() == '!' || card_name.front() == '#';
 }
 
+void card_not_found(const std::string& name) { diag_print_message(" " + name + " not found"); }
+
 bool read_card_block(text_stream& cards, const card_table& table,
-                     std::initializer_list<std::string_view> end_names, int max_lines,
+                     const std::vector<std::string_view>& end_names, int max_lines,
                      void (*report_unknown)(const std::string& name)) {
     std::string_view line;
     for (int lines = 0; lines < max_lines && cards.next_line(line);) {

@@ -51,11 +51,13 @@ card_entry quantity_card(std::vector<std::string_view> names, float& value, std:
 card_entry switch_card(std::vector<std::string_view> names, bool& on);
 card_entry known_without_effect(std::vector<std::string_view> names);
 
+void card_not_found(const std::string& name);  // says so; the run goes on
+
 // Reads a block's inner lines through its table until one of the end cards has been read, the file ends or
 // max_lines lines have been taken here. Comments count as lines; names that the table does not know are
 // passed over, or reported by the last argument. Returns whether an end card was found.
 bool read_card_block(text_stream& cards, const card_table& table,
-                     std::initializer_list<std::string_view> end_names, int max_lines,
+                     const std::vector<std::string_view>& end_names, int max_lines,
                      void (*report_unknown)(const std::string& name) = nullptr);
 
 bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"

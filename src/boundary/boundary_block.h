@@ -45,9 +45,9 @@ void harmonic_block(text_stream& cards, boundary_block& block);
 void parent_block(text_stream& cards, boundary_block& block);
 void database_block(text_stream& cards, boundary_block& block);
 
-// Reads a sub-block; warns when it goes on behind the most lines that it may have.
-void read_sub_block(text_stream& cards, const card_table& table,
-                    std::initializer_list<std::string_view> end_names, int max_lines);
+// Reads a sub-block; warns when it goes on behind the most lines that it may have, or lacks its end card.
+void read_sub_block(text_stream& cards, const card_table& table, std::vector<std::string_view> end_names,
+                    int max_lines);
 
 // The tables of constituents that stand outside a block.
 void tidal_constituents_read(text_stream& cards);

@@ -90,9 +90,18 @@ void take_flux_unit(const text_stream& cards, const std::string& word, int& unit
 
 }  // namespace
 
-void read_sub_block(text_stream& cards, const card_table& table,
-                    std::initializer_list<std::string_view> end_names, int max_lines) {
-    if (read_card_block(cards, table, end_names, max_lines)) return;
+void read_sub_block(text_stream& cards, const card_table& table, std::vector<std::string_view> end_names,
+                    int max_lines) {
+    const std::string end_card(end_names.front());
+    const std::string_view end_of_boundary = "BOUNDARY_END";
+    end_names.push_back(end_of_boundary);
+    if (read_card_block(cards, table, end_names, max_lines, card_not_found)) {
+        if (first_word(cards.line(cards.line_number())) != end_of_boundary) return;
+        diag_print_warning("Missing " + end_card + " before " + std::string(end_of_boundary),
+                           "  " + cards.place());
+        cards.step_back();
+        return;
+    }
     for (int n = cards.line_number() + 1; n <= cards.line_count(); ++n) {
         const std::string next = first_word(cards.line(n));
         if (next.empty()) continue;

@@ -34,6 +34,7 @@ class constituent_list {
             chosen_.push_back(k);
             return;
         }
+        if (!name.empty()) card_not_found("Tidal constituent " + std::string(name));
     }
 
     void store(bnd_tidal_rec& tide, float to_metres, float to_radians) const {

@@ -81,7 +81,7 @@ void read_cards() {
         if (is_comment(card)) continue;
         const auto takes_card = [&](card_reader reader) { return reader(cards, card); };
         if (std::none_of(card_readers.begin(), card_readers.end(), takes_card))
-            diag_print_message(" " + card + " not found");
+            card_not_found(card);
     }
 }
 

@@ -187,6 +187,17 @@ TEST_F(BoundaryCards, LinesBehindTheEndOfASubBlockAreNotCards) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
 }
 
+TEST_F(BoundaryCards, ASubBlockWithoutItsEndEndsWithTheBoundary) {
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(take("BOUNDARY_BEGIN\nCELLSTRING strings.bid 1\nWSE_BEGIN\nWSE_VALU 2\nWSE_VALUE 1\n"
+                   "BOUNDARY_END\nNEXT_CARD\n"),
+              std::vector<std::string>{"NEXT_CARD"});
+    const std::string console = testing::internal::GetCapturedStdout();
+    EXPECT_NE(console.find(" WSE_VALU not found"), std::string::npos) << console;
+    EXPECT_NE(console.find("Missing WSE_BOUNDARY_END"), std::string::npos) << console;
+    EXPECT_EQ(bnd.wse.at(0).wse_const, 1.0f);
+}
+
 TEST_F(BoundaryCards, ShortFormsReadTheirSeriesFromTheFileOfTheString) {
     EXPECT_EQ(take(R"(QDRIVER_CELLSTRING strings.h5 "River/Inflow #2"
 HDRIVER_CELLSTRING strings.h5 Sea(4)
