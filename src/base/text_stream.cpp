@@ -136,12 +136,15 @@ free_reader::field free_reader::next_field(std::string_view& text, bool& quoted)
     }
     after_value_ = true;
 
-    // A repeat count: digits and an asterisk before the field.
+    // A repeat count: digits and an asterisk before the field. Readers store what they get, so that a count
+    // without limit would fill the memory.
+    constexpr int most_repeats = 10'000'000;
     std::size_t digits = 0;
     while (digits < line_.size() && line_[digits] >= '0' && line_[digits] <= '9') ++digits;
     int count = 1;
     if (digits > 0 && digits < line_.size() && line_[digits] == '*' &&
-        std::from_chars(line_.data(), line_.data() + digits, count).ec == std::errc{} && count > 0)
+        std::from_chars(line_.data(), line_.data() + digits, count).ec == std::errc{} && count > 0 &&
+        count <= most_repeats)
         line_.remove_prefix(digits + 1);
     else
         count = 1, digits = 0;

@@ -50,18 +50,22 @@ std::vector<int> bound_bid_read(const std::string& file, int number) {
 
 std::vector<int> bound_zelb_cells_read(const std::string& file, const std::string& path) {
     zl_file data;
-    if (zlOpenFile(system_path(file).string(), data.out(), zelb_read_only) < 0)
+    zl_id status = 0;
+    zelb_open_file(file, zelb_read_only, data, status);
+    if (status < 0)
         diag_print_error("Could not open ZELB Boundary ID File: ", file, "  Check the input and rerun");
     const auto wrong_path = [&] {
         diag_print_error("Incorrect Boundary ID Path", "  File " + file, "  Path " + path,
                          "  Check the input and rerun");
     };
     zl_group group;
-    if (zlOpenGroup(data, path, group.out()) < 0) wrong_path();
     int n = 0;
-    if (zlGetPropertyNumber(group, "Cells", n) < 0 || n < 1 || n > grid.ncells) wrong_path();
+    zelb_open_group(data, path, group, status);
+    if (status >= 0) zelb_get_property_number(group, "Cells", n, status);
+    if (status < 0 || n < 1 || n > grid.ncells) wrong_path();
     std::vector<int> cells(n);
-    if (zlReadIntProperty(group, "Cells", n, cells.data()) < 0) wrong_path();
+    zelb_read_int_property(group, "Cells", n, cells, status);
+    if (status < 0) wrong_path();
     return cells;
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <type_traits>
 
+#include "base/crash_report.h"
 #include "datafile/handle.h"
 
 // The calls that the models make. Each library operation zlSomeWords has its twin zelb_some_words, an object
@@ -73,6 +74,7 @@ struct model_call;
 template <auto operation, class... Arguments>
 struct model_call<operation, zl_id (*)(Arguments...)> {
     void operator()(typename model_argument<Arguments>::type... arguments, zl_id& status) const {
+        const crash_report over_file;
         status = operation(arguments...);
     }
 };

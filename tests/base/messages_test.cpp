@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/crash_report.h"
+#include "support/fatal_message.h"
 #include "support/temp_folder.h"
 
 namespace kor {
@@ -17,6 +19,31 @@ TEST(Messages, ReachTheLogInTheirLayout) {
     EXPECT_EQ(read_text_file(diag_file), "one\n\n two\n\nWARNING: three\nfour\n\n\nERROR: five\nsix\n");
     diag_file = folder.file("no/such/folder.txt");
     EXPECT_THROW(diag_print_message("lost"), fatal_stop);
+    diag_file.clear();
+}
+
+TEST(Messages, ErrorsNameTheInputThatIsRead) {
+    const auto message = [](const char* text) { return fatal_message([&] { diag_print_error(text); }); };
+    const input_place cards([] { return std::string("case.korcards, line 7"); });
+    EXPECT_EQ(message("No such unit"), "No such unit\n  case.korcards, line 7\n");
+    EXPECT_EQ(message("Nothing in case.korcards, line 7"), "Nothing in case.korcards, line 7\n");
+    {
+        const input_place grid([] { return std::string("case.tel"); });
+        EXPECT_EQ(message("Cell 3"), "Cell 3\n  case.tel\n");
+    }
+    EXPECT_EQ(message("Cell 3"), "Cell 3\n  case.korcards, line 7\n");
+}
+
+TEST(Messages, ACrashOverADamagedFileEndsTheRunLikeAnError) {
+    const temp_folder folder;
+    diag_file = folder.file("log.txt");
+    log_restart();
+    const auto crash = [] {
+        const crash_report over_file("bed.h5");
+        std::raise(SIGSEGV);
+    };
+    EXPECT_EXIT(crash(), testing::ExitedWithCode(1), "");
+    EXPECT_EQ(read_text_file(diag_file), "\nERROR: The data file is damaged: \nbed.h5\n");
     diag_file.clear();
 }
 

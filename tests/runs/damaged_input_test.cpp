@@ -1,7 +1,8 @@
 // Whatever has happened to its input files, a run ends by itself with status 0 or 1, and one that stops says
-// why: files cut short, emptied, replaced by another, with bytes, numbers or lines changed.
+// why: files cut short, emptied, replaced by another, with bytes, numbers or lines changed. Every kind of
+// input file belongs to one of the cases below; a new kind joins one.
 //
-// KOR_DAMAGED_RUNS=N takes N runs for each file instead of a few; after a change of a reader a thousand of
+// KOR_DAMAGED_RUNS=N takes N runs for each file instead of a few; after a change of a reader some hundred of
 // them are worth the minutes. KOR_DAMAGE_SEED=S makes other ones.
 #include <gtest/gtest.h>
 
@@ -85,9 +86,9 @@ class damager {
 
     std::string replace_word(std::string& text, std::size_t start, std::size_t end) {
         static constexpr std::array words = {
-            "0",     "-1",           "1",   "2147483647", "-2147483648", "99999999999", "1e9", "1e38",
-            "-1e38", "1e-30",        "NaN", "Infinity",   "word",        "\"",          "/",   ",,",
-            "7*3",   "1000000000*0", "",    "0.001",      "-0.5",        "1000"};
+            "0",     "-1",        "1",   "2147483647", "-2147483648", "99999999999", "1e9", "1e38",
+            "-1e38", "1e-30",     "NaN", "Infinity",   "word",        "\"",          "/",   ",,",
+            "7*3",   "9999999*0", "",    "0.001",      "-0.5",        "1000"};
         std::vector<std::pair<std::size_t, std::size_t>> found;
         for (std::size_t at = start; at < end;) {
             const std::size_t first = text.find_first_not_of(" \n", at);
@@ -280,8 +281,10 @@ std::vector<damaged_case> all_cases() {
 
 // ---- Runs
 
-// The sanitizers reserve addresses without end, so a limit of them holds for the normal program only.
-constexpr int out_of_time = 124;
+constexpr int out_of_time = 124;  // the status that `timeout` gives
+
+// The sanitizers reserve addresses without end, so a limit of them holds for the normal program only. They
+// would also find fault with how HDF5 reads a damaged file's texts.
 #ifdef __SANITIZE_ADDRESS__
 constexpr const char* limits =
     "ASAN_OPTIONS=replace_str=0 OMP_NUM_THREADS=1 OMP_WAIT_POLICY=passive timeout 60 ";
