@@ -41,7 +41,7 @@ date_time daynum2ymd(int daynum) {
 
 double cal2realday(const date_time& date) {
     return cal2daynum(date.year, date.month, date.day) +
-           (date.hour * 3600 + date.minute * 60 + date.second) / double(seconds_of_day);
+           (date.hour * 3600.0 + date.minute * 60.0 + date.second) / seconds_of_day;
 }
 
 date_time daynum2cal(double day) {

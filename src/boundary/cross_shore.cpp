@@ -63,7 +63,8 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
 bool leaves_across_shore(int i, int k) { return flow.flux(k, i) > 1e-4f * grid.ds(k, i) * flow.hk(k, i); }
 
 void bound_uv_xshore() {
-    const int sweeps = std::max(5, 30 - timing.flow_iter * timing.flow_iter);
+    const int iteration = std::min(timing.flow_iter, 5);
+    const int sweeps = 30 - iteration * iteration;
     for (bnd_xshore_rec& boundary : bnd.xshore) sweep(boundary, sweeps);
 }
 
