@@ -107,8 +107,6 @@ std::vector<char> is_connected;  // by body
 std::vector<int> new_cells;
 std::vector<float> new_u, new_v, new_vis;
 
-}  // namespace
-
 // In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
 // of its body, or to one that does so in turn.
 void find_water_bodies() {
@@ -136,6 +134,7 @@ void find_water_bodies() {
     for (int i = 1; i <= grid.ncells; ++i) body(i) = -body(i);
 }
 
+// Dries the bodies that touch neither an open boundary nor a structure.
 void flow_pond() {
     if (is_reached.extent() != grid.ncells_total) is_reached.alloc(grid.ncells_total);
     is_reached.fill(0);
@@ -155,8 +154,6 @@ void flow_pond() {
     for (int i = 1; i <= grid.ncells; ++i)
         if (!is_connected[flow.water_body(i)]) flow.iwet(i) = flow.water_body(i) = 0;
 }
-
-namespace {
 
 // ---- What follows from the flags
 
