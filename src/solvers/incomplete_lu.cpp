@@ -3,7 +3,6 @@
 #include <omp.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -12,15 +11,14 @@
 #include "base/array.h"
 #include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
-#include "solvers/row_schedule.h"
+#include "solvers/elimination_order.h"
 #include "solvers/solver_def.h"
 
 namespace kor {
 
 namespace {
 
-// Rows of factors one after another. The storage grows with them, and what it holds stays in place, so that
-// other threads can read earlier rows meanwhile.
+// Rows of factors one after another. The storage grows with them, and what it holds stays in place.
 class entry_store {
   public:
     void clear() {
@@ -43,6 +41,7 @@ class entry_store {
     std::size_t current_ = 0;
 };
 
+// A row of L or U. The rows stand in the order of elimination; their entries name the columns of the matrix.
 struct factor_row {
     factor_entry* entries;
     int count;
@@ -52,7 +51,6 @@ struct factor_row {
 struct ilu_factors {
     array1<factor_row> lower, upper;  // L without its diagonal of ones, U without its diagonal
     std::vector<entry_store> lower_stores, upper_stores;  // their entries, by the thread that made them
-    row_schedule::links lower_links, upper_links;
     bool pivoted = false;
     array1<int> column_at;  // (position): with pivoting, the column that has been moved there
     array1<int> position;   // (column): and the reverse
@@ -67,6 +65,7 @@ struct kept_factors : ilu_factors {
 };
 kept_factors kept[2];
 kept_factors* factors = &kept[0];  // those in use
+elimination_order order;
 
 struct ilu_rule {
     float droptol, permtol;
@@ -98,16 +97,6 @@ struct row_workspace {
 };
 std::vector<row_workspace> workspaces;  // by thread
 
-// Puts the entry nearest to the diagonal last: the row before delivers its result last, so a solve can take
-// up all other entries before it has to wait for that.
-void nearest_last(std::span<factor_entry> entries, int row) {
-    if (entries.empty()) return;
-    std::size_t nearest = 0;
-    for (std::size_t k = 1; k < entries.size(); ++k)
-        nearest = std::abs(entries[k].column - row) < std::abs(entries[nearest].column - row) ? k : nearest;
-    std::swap(entries[nearest], entries.back());
-}
-
 // Takes the smallest of the columns from `next` on, in whose place the one at `next` then stands.
 int take_smallest(std::vector<int>& columns, int next, int count) {
     int at = next, smallest = columns[next];
@@ -125,12 +114,12 @@ struct eliminated_row {
     float norm;                // mean magnitude of the row's entries in the matrix
 };
 
-// Takes row i of the matrix into work.row and eliminates its columns left of the diagonal, in increasing
-// order. position(column) tells where pivoting has moved a column; wait_for_row(j) returns once row j is
-// factorised.
-template <class Position, class Wait>
-eliminated_row eliminate_row(const ilu_rule& rule, int i, row_workspace& work, const Position& position,
-                             const Wait& wait_for_row) {
+// Takes a row of the matrix into work.row as the i-th row of the elimination, and eliminates its columns left
+// of the diagonal in increasing order. position(column) tells where a column of the matrix stands; columns
+// for which keeps(position) does not hold are left out.
+template <class Position, class Keeps>
+eliminated_row eliminate_row(const ilu_rule& rule, int matrix_row, int i, row_workspace& work,
+                             const Position& position, const Keeps& keeps) {
     const auto& ia = matrix.ia;
     int count = 1, pending = 0, multipliers = 0;
     const auto add = [&](int column, float value) {
@@ -138,26 +127,26 @@ eliminated_row eliminate_row(const ilu_rule& rule, int i, row_workspace& work, c
         work.place[column] = count;
         if (column < i) work.pending[pending++] = column;
     };
-    work.make_room(std::size_t(ia(i + 1) - ia(i)) + 1);
+    const int begin = ia(matrix_row), end = ia(matrix_row + 1);
+    work.make_room(std::size_t(end - begin) + 1);
     work.row[0] = {i, 0.0f};
     work.place[i] = 1;
     float norm = 0.0f;
-    for (int q = ia(i); q < ia(i + 1); ++q) {
+    for (int q = begin; q < end; ++q) {
         const float value = matrix.a_csr(q);
         const int column = position(matrix.ja(q));
         norm += std::fabs(value);
         if (column == i)
             work.row[0].value = value;
-        else
+        else if (keeps(column))
             add(column, value);
     }
-    norm /= float(ia(i + 1) - ia(i));
+    norm /= float(end - begin);
 
     for (int next = 0; next < pending; ++next) {
         const int column = take_smallest(work.pending, next, pending);
         const float value = work.row[work.place[column] - 1].value;
         work.place[column] = 0;
-        wait_for_row(column);
         const factor_row& pivot_row = factors->upper(column);
         const float multiplier = value * pivot_row.inverse_pivot;
         if (std::fabs(multiplier) <= rule.droptol) continue;
@@ -167,7 +156,7 @@ eliminated_row eliminate_row(const ilu_rule& rule, int i, row_workspace& work, c
             const int target = position(entry.column), place = work.place[target];
             if (place > 0)
                 work.row[place - 1].value -= multiplier * entry.value;
-            else if (rule.fill)
+            else if (rule.fill && keeps(target))
                 add(target, -multiplier * entry.value);
         }
     }
@@ -228,7 +217,7 @@ void factorise_with_pivoting(int n, const ilu_rule& rule) {
     work.start(n, factors->lower_stores.front(), factors->upper_stores.front());
     for (int i = 1; i <= n; ++i) {
         const eliminated_row row = eliminate_row(
-            rule, i, work, [&](int column) { return position(column); }, [](int) {});
+            rule, i, i, work, [&](int column) { return position(column); }, [](int) { return true; });
         const auto lower = select_lower(rule, row, work), upper = select_upper(rule, row, work);
         float& diagonal = work.row[0].value;
         if (factor_entry* pivot = find_pivot(upper, diagonal, rule.permtol)) {
@@ -250,24 +239,18 @@ void factorise_with_pivoting(int n, const ilu_rule& rule) {
                 entry.column = position(entry.column);
 }
 
-// Factorises the rows of one part of the schedule. Returns whether one of them calls for pivoting.
-bool factorise_part(const ilu_rule& rule, int part, row_workspace& work) {
-    auto& lower_links = factors->lower_links[part];
-    auto& upper_links = factors->upper_links[part];
-    lower_links.clear();
-    upper_links.clear();
+// Returns whether a row calls for pivoting.
+template <class Keeps>
+bool factorise_rows(const ilu_rule& rule, const elimination_order::places& rows, row_workspace& work,
+                    const Keeps& keeps) {
     bool needs_pivoting = false;
-    const auto [first, last] = cell_schedule.part(part);
-    for (int i = first; i <= last; ++i) {
+    for (int i = rows.first; i <= rows.last; ++i) {
         const eliminated_row row = eliminate_row(
-            rule, i, work, [](int column) { return column; },
-            [part](int j) { cell_schedule.wait_for_row(j, part); });
+            rule, order.cell_at(i), i, work, [](int column) { return order.place_of(column); }, keeps);
         const auto lower = select_lower(rule, row, work), upper = select_upper(rule, row, work);
         if (find_pivot(upper, work.row[0].value, rule.permtol)) needs_pivoting = true;
-        for (const factor_entry& entry : lower) cell_schedule.link(lower_links, part, entry.column);
-        for (const factor_entry& entry : upper) cell_schedule.link(upper_links, part, entry.column);
-        nearest_last(lower, i);
-        nearest_last(upper, i);
+        for (const auto& part : {lower, upper})
+            for (factor_entry& entry : part) entry.column = order.cell_at(entry.column);
         store_row(rule, i, row.norm, lower, upper, work);
     }
     return needs_pivoting;
@@ -275,12 +258,11 @@ bool factorise_part(const ilu_rule& rule, int part, row_workspace& work) {
 
 void factorise(int n, const ilu_rule& rule) {
     factors->pattern = 0;
+    if (order.pattern != matrix.pattern) order.build();
     if (factors->lower.extent() != n) {
         factors->lower.alloc(n);
         factors->upper.alloc(n);
     }
-    factors->lower_links.resize(cell_schedule.parts());
-    factors->upper_links.resize(cell_schedule.parts());
     const std::size_t threads = std::max(workspaces.size(), std::size_t(omp_get_max_threads()));
     workspaces.resize(threads);
     factors->lower_stores.resize(threads);
@@ -288,11 +270,22 @@ void factorise(int n, const ilu_rule& rule) {
     for (std::size_t t = 0; t < threads; ++t)
         workspaces[t].start(n, factors->lower_stores[t], factors->upper_stores[t]);
 
-    // Without pivoting the rows can be shared between threads. Should a row call for it, start again with it.
-    std::atomic<bool> needs_pivoting = false;
-    cell_schedule.ascending([&](int part) {
-        if (factorise_part(rule, part, workspaces[omp_get_thread_num()])) needs_pivoting = true;
-    });
+    // Pivoting moves columns anywhere. Should a row call for it, all start again with it.
+    const int blocks = int(order.insides.size()), last_inside = order.insides.back().last;
+    int needs_pivoting = 0;
+#pragma omp parallel reduction(| : needs_pivoting)
+    {
+        row_workspace& work = workspaces[omp_get_thread_num()];
+#pragma omp for schedule(dynamic, 1)
+        for (int b = 0; b < blocks; ++b)
+            needs_pivoting |= factorise_rows(rule, order.insides[b], work, [](int) { return true; });
+            // Cuts touch each other through the insides only; that little is left to the solver.
+#pragma omp for schedule(dynamic, 1)
+        for (int b = 0; b < blocks; ++b)
+            needs_pivoting |= factorise_rows(rule, order.cuts[b], work, [&](int place) {
+                return place <= last_inside || order.cuts[b].holds(place);
+            });
+    }
     factors->pivoted = needs_pivoting;
     if (factors->pivoted) factorise_with_pivoting(n, rule);
 }
@@ -358,15 +351,31 @@ void ilu_solve(int n, const float* y, float* x) {
         for (int i = 1; i <= n; ++i) x[factors->column_at(i) - 1] = unknown[i - 1];
         return;
     }
-    cell_schedule.ascending(factors->lower_links, [&](int part) {
-        const auto [first, last] = cell_schedule.part(part);
-        for (int i = first; i <= last; ++i) x[i - 1] = reduced(y[i - 1], lower(i), x);
-    });
-    cell_schedule.descending(factors->upper_links, [&](int part) {
-        const auto [first, last] = cell_schedule.part(part);
-        for (int i = last; i >= first; --i)
-            x[i - 1] = reduced(x[i - 1], upper(i), x) * upper(i).inverse_pivot;
-    });
+    const auto forward = [&](const elimination_order::places& rows) {
+        for (int r = rows.first; r <= rows.last; ++r) {
+            const int i = order.cell_at(r);
+            x[i - 1] = reduced(y[i - 1], lower(r), x);
+        }
+    };
+    const auto backward = [&](const elimination_order::places& rows) {
+        for (int r = rows.last; r >= rows.first; --r) {
+            const int i = order.cell_at(r);
+            x[i - 1] = reduced(x[i - 1], upper(r), x) * upper(r).inverse_pivot;
+        }
+    };
+    const int blocks = int(order.insides.size());
+#pragma omp parallel
+    {
+#pragma omp for schedule(static)
+        for (int b = 0; b < blocks; ++b) forward(order.insides[b]);
+#pragma omp for schedule(static)
+        for (int b = 0; b < blocks; ++b) {
+            forward(order.cuts[b]);
+            backward(order.cuts[b]);
+        }
+#pragma omp for schedule(static)
+        for (int b = 0; b < blocks; ++b) backward(order.insides[b]);
+    }
 }
 
 void ilu_qsplit(std::span<factor_entry> entries, int ncut) {

@@ -1,5 +1,5 @@
-// Lets threads share a sweep over the cells in which every cell needs the results of cells before it, such as
-// an incomplete factorisation or a triangular solve. The result is that of the serial sweep.
+// Lets threads share a sweep over the cells in which every cell needs the results of the neighbours before
+// it. The result is that of the serial sweep.
 //
 // The numbering of a grid falls into runs: within a run each cell touches one shortly before it, as along a
 // row of a Cartesian grid, while the run before it lies beside it. A thread takes the next free run and
@@ -33,33 +33,23 @@ class row_schedule {
 
     // By part: the parts that it has to wait for, the last one of each run.
     using links = std::vector<std::vector<int>>;
-    // Notes that some row of the part needs the given row.
-    void link(std::vector<int>& part_links, int part, int row) const;
-    // Links to the cells across the faces, for sweeps that need nothing else.
     const links& to_lower_cells() const { return to_lower_cells_; }
     const links& to_upper_cells() const { return to_upper_cells_; }
 
     // Calls body(part) for every part, from the first row on or from the last one back.
     template <class Body>
     void ascending(const links& needs, const Body& body) {
-        sweep(&needs, body, [](int k, int) { return k; });
+        sweep(needs, body, [](int k, int) { return k; });
     }
     template <class Body>
     void descending(const links& needs, const Body& body) {
-        sweep(&needs, body, [](int k, int count) { return count - 1 - k; });
-    }
-    // Without links the body itself waits for every earlier row that it needs, by wait_for_row.
-    template <class Body>
-    void ascending(const Body& body) {
-        sweep(nullptr, body, [](int k, int) { return k; });
-    }
-    void wait_for_row(int row, int current_part) const {
-        const int part = part_of_(row);
-        if (part != current_part) wait_for(part);
+        sweep(needs, body, [](int k, int count) { return count - 1 - k; });
     }
 
   private:
     void cut_into_runs();
+    // Notes that some row of the part needs the given row.
+    void link(std::vector<int>& part_links, int part, int row) const;
 
     // The time that one kind of sweep takes, alone and shared.
     struct pace {
@@ -76,7 +66,7 @@ class row_schedule {
 
     // order(k, count) gives the k-th of count parts or runs, both from 0.
     template <class Body, class Order>
-    void sweep(const links* needs, const Body& body, const Order& order) {
+    void sweep(const links& needs, const Body& body, const Order& order) {
         static pace measured;  // every kind of sweep has a body, and so a routine, of its own
         const bool shared = choose_shared(measured);
         const double start = omp_get_wtime();
@@ -89,8 +79,7 @@ class row_schedule {
             const int first = run_first_[run], count = run_first_[run + 1] - first;
             for (int m = 0; m < count; ++m) {
                 const int part = first + order(m, count);
-                if (needs)
-                    for (int needed : (*needs)[part]) wait_for(needed);
+                for (int needed : needs[part]) wait_for(needed);
                 body(part);
                 done_[part].store(sweep_number_, std::memory_order_release);
             }

@@ -25,10 +25,8 @@ void solver_alloc() {
         csr_pattern();
         solver.ilu_lfil = index == solver_gmres ? 8 : 35;
     }
-    if (incomplete_lu || index >= solver_sip) {
-        cell_schedule.build();
-        matrix_product_init();
-    }
+    if (index >= solver_sip) cell_schedule.build();
+    if (incomplete_lu || index >= solver_sip) matrix_product_init();
 }
 
 namespace {

@@ -124,7 +124,7 @@ void set_matrix(const std::vector<std::vector<float>>& rows) {
     grid = grid_def{};
     grid.ncells = grid.ncells_total = n;
     grid.ncface.alloc(n);
-    cell_schedule.build();
+    ++matrix.pattern;
     std::vector<int> columns;
     std::vector<float> values;
     matrix.ia.alloc(n + 1, 1);
@@ -167,6 +167,35 @@ TEST(IncompleteLu, SolvesWhatItFactorisesCompletely) {
     std::vector<float> solution = {1, 0, 0, 0, 0};
     ilu_solve(5, solution.data(), solution.data());
     EXPECT_NEAR(solution[0], 209.0f / 780.0f, 1e-6f);
+}
+
+// A grid large enough for blocks that threads share
+TEST(IncompleteLu, NearlySolvesLargeGridsWhateverTheThreads) {
+    make_cartesian_grid(250, 150, {.uniform = true});
+    const int n = grid.ncells;
+    solver_names();
+    solver_alloc();
+    face_array<float> acoef(grid.ncfacemax, grid.ncells_total, 1.0f);
+    cell_array<float> ap(grid.ncells_total, 4.1f), r(grid.ncells_total), z(grid.ncells_total), first, az = r;
+    for (int i = 1; i <= n; ++i) r(i) = std::sin(0.01f * float(i % 250)) + std::cos(0.0003f * float(i));
+    for (const int threads : {1, 3}) {
+        omp_set_num_threads(threads);
+        factorise_equation(acoef, ap);
+        ilu_solve(n, r.data(), z.data());
+        matrix_product(acoef, ap, z, az.data());
+        float left = 0.0f, size = 0.0f;
+        for (int i = 1; i <= n; ++i) {
+            left += (r(i) - az(i)) * (r(i) - az(i));
+            size += r(i) * r(i);
+        }
+        EXPECT_LT(std::sqrt(left / size), 0.5f);
+        if (threads == 1) first = z;
+        EXPECT_TRUE(std::equal(z.begin(), z.end(), first.begin()));
+        ap.fill(8.0f);  // changes too much for the factors to serve again
+        factorise_equation(acoef, ap);
+        ap.fill(4.1f);
+    }
+    omp_set_num_threads(2);
 }
 
 TEST(IncompleteLu, SplitKeepsTheLargest) {

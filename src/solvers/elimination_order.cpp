@@ -1,0 +1,71 @@
+#include "solvers/elimination_order.h"
+
+#include <algorithm>
+
+#include "grid/grid_def.h"
+#include "solvers/compressed_rows.h"
+
+namespace kor {
+
+namespace {
+
+struct cell_blocks {
+    int cells, count;
+
+    int first(int b) const { return int((long long)cells * b / count) + 1; }
+    // A cell of block b that touches an earlier block.
+    bool lies_on_cut(int i, int b) const {
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (grid.cell2cell(k, i) < first(b)) return true;
+        return false;
+    }
+};
+
+}  // namespace
+
+void elimination_order::build() {
+    constexpr int smallest_block = 8192, most_blocks = 16;
+    constexpr double most_cut_cells = 0.1;  // beyond it the numbering is too scattered for blocks
+    cell_blocks blocks = {grid.ncells, std::clamp(grid.ncells / smallest_block, 1, most_blocks)};
+
+    std::vector<std::vector<int>> on_cut(blocks.count);
+    std::size_t cut_cells = 0;
+    for (int b = 1; b < blocks.count; ++b) {
+        for (int i = blocks.first(b); i < blocks.first(b + 1); ++i)
+            if (blocks.lies_on_cut(i, b)) on_cut[b].push_back(i);
+        cut_cells += on_cut[b].size();
+    }
+    if (double(cut_cells) > most_cut_cells * grid.ncells) {
+        blocks.count = 1;
+        on_cut.assign(1, {});
+    }
+
+    pattern = matrix.pattern;
+    cell_at.alloc(grid.ncells);
+    place_of.alloc(grid.ncells);
+    insides.clear();
+    cuts.clear();
+    int place = 0;
+    const auto take = [&](int cell) {
+        cell_at(++place) = cell;
+        place_of(cell) = place;
+    };
+    for (int b = 0; b < blocks.count; ++b) {
+        const int before = place;
+        auto next_on_cut = on_cut[b].begin();
+        for (int i = blocks.first(b); i < blocks.first(b + 1); ++i) {
+            if (next_on_cut != on_cut[b].end() && *next_on_cut == i)
+                ++next_on_cut;
+            else
+                take(i);
+        }
+        insides.push_back({before + 1, place});
+    }
+    for (const std::vector<int>& cells : on_cut) {
+        const int before = place;
+        for (int i : cells) take(i);
+        cuts.push_back({before + 1, place});
+    }
+}
+
+}  // namespace kor
