@@ -97,6 +97,16 @@ struct row_workspace {
 };
 std::vector<row_workspace> workspaces;  // by thread
 
+// Puts the entry nearest to the diagonal last: the row before delivers its result last, so a solve can take
+// up all other entries before it has to wait for that.
+void nearest_last(std::span<factor_entry> entries, int i) {
+    if (entries.empty()) return;
+    std::size_t nearest = 0;
+    for (std::size_t k = 1; k < entries.size(); ++k)
+        nearest = std::abs(entries[k].column - i) < std::abs(entries[nearest].column - i) ? k : nearest;
+    std::swap(entries[nearest], entries.back());
+}
+
 // Takes the smallest of the columns from `next` on, in whose place the one at `next` then stands.
 int take_smallest(std::vector<int>& columns, int next, int count) {
     int at = next, smallest = columns[next];
@@ -249,8 +259,10 @@ bool factorise_rows(const ilu_rule& rule, const elimination_order::places& rows,
             rule, order.cell_at(i), i, work, [](int column) { return order.place_of(column); }, keeps);
         const auto lower = select_lower(rule, row, work), upper = select_upper(rule, row, work);
         if (find_pivot(upper, work.row[0].value, rule.permtol)) needs_pivoting = true;
-        for (const auto& part : {lower, upper})
+        for (const auto& part : {lower, upper}) {
+            nearest_last(part, i);
             for (factor_entry& entry : part) entry.column = order.cell_at(entry.column);
+        }
         store_row(rule, i, row.norm, lower, upper, work);
     }
     return needs_pivoting;
