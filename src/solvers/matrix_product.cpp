@@ -38,12 +38,21 @@ void multiply(const stretch& cells, const face_array<float>& acoef, const cell_a
     const float *x1 = &x(first + cells.offset[0]), *x2 = &x(first + cells.offset[1]),
                 *x3 = &x(first + cells.offset[2]), *x4 = &x(first + cells.offset[3]);
     const int count = cells.last - first + 1, stride = acoef.extent();
+    // The coefficients are most of what a product reads: each strip of cells asks for those of a later one.
+    constexpr int strip = 64;
+    const std::ptrdiff_t stored = acoef.end() - a;
     const auto run = [&](auto stride) {
+        for (int begin = 0; begin < count; begin += strip) {
+            const int end = std::min(count, begin + strip);
+            const std::ptrdiff_t ahead = std::ptrdiff_t(begin + 2 * strip) * stride;
+            if (ahead + strip * stride <= stored)
+                for (int line = 0; line < strip * stride; line += 16) __builtin_prefetch(a + ahead + line);
 #pragma omp simd
-        for (int i = 0; i < count; ++i) {
-            const float* a_i = a + std::ptrdiff_t(i) * stride;
-            y[i] = diagonal[i] * centre[i] -
-                   ((a_i[0] * x1[i] + a_i[1] * x2[i]) + (a_i[2] * x3[i] + a_i[3] * x4[i]));
+            for (int i = begin; i < end; ++i) {
+                const float* a_i = a + std::ptrdiff_t(i) * stride;
+                y[i] = diagonal[i] * centre[i] -
+                       ((a_i[0] * x1[i] + a_i[1] * x2[i]) + (a_i[2] * x3[i] + a_i[3] * x4[i]));
+            }
         }
     };
     if (stride == 4)  // a constant makes it vector code
