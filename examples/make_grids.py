@@ -2,7 +2,10 @@
 """Writes the grids of the examples and the strings of cells along their open boundaries.
 
 Change a bed or a resolution below and run this script again; the examples run without it.
+`make_grids.py N FOLDER` writes only the inlet's files, with cells N times narrower, into a folder: N = 25
+gives 1.1 million cells.
 """
+import sys
 from math import cos, exp, hypot, pi, sin
 from pathlib import Path
 
@@ -80,7 +83,7 @@ class Telescoping:
             w = self.width(cell)
             sides = [s for d in ((0, 1), (1, 0), (0, -1), (-1, 0)) for s in self._side(cell, *d)]
             neighbours = " ".join(map(str, sides))
-            lines.append(f"{n} {x:g} {y:g} {w:g} {w:g} {neighbours} {self.depth(x, y):.4g}")
+            lines.append(f"{n} {x:.10g} {y:.10g} {w:.10g} {w:.10g} {neighbours} {self.depth(x, y):.4g}")
         file.write_text("\n".join(lines) + "\n")
 
     def cells(self, chosen):
@@ -138,7 +141,7 @@ class Mesh:
 # --- the examples ------------------------------------------------------------------------------------------
 
 
-def inlet():
+def inlet(folder, finer=1):
     """A bay of 6.4 km x 3.2 km behind a barrier, with an inlet 200 m wide at x = 3200 m."""
     shore, bay = 3200, 4000  # the barrier's southern and northern side
 
@@ -156,9 +159,9 @@ def inlet():
         shoals = sum(exp(-(((x - xs) / 200) ** 2) - ((y - 4450) / 170) ** 2) for xs in (2870, 3530))
         return 2.5 + 1.5 * exp(-((off / 120) ** 2) - ((y - bay) / 500) ** 2) - 2.8 * shoals
 
-    grid = Telescoping(16, 18, 400, size, depth)
-    grid.write(HERE / "inlet/inlet.tel", "A bay behind a barrier")
-    write_strings(HERE / "inlet/sea.bid", {"southern edge": grid.cells(lambda x, y, w: y < w)})
+    grid = Telescoping(16 * finer, 18 * finer, 400 / finer, lambda x, y: size(x, y) / finer, depth)
+    grid.write(folder / "inlet.tel", "A bay behind a barrier")
+    write_strings(folder / "sea.bid", {"southern edge": grid.cells(lambda x, y, w: y < w)})
 
 
 def river_mouth():
@@ -211,6 +214,9 @@ def flume():
 
 
 if __name__ == "__main__":
-    inlet()
-    river_mouth()
-    flume()
+    if len(sys.argv) == 3:
+        inlet(Path(sys.argv[2]), finer=int(sys.argv[1]))
+    else:
+        inlet(HERE / "inlet")
+        river_mouth()
+        flume()
