@@ -3,6 +3,7 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "forcing/forcing.h"
+#include "output/output_state.h"
 
 namespace kor {
 
@@ -12,6 +13,7 @@ void wind_default() { wind = wind_state{}; }
 
 bool wind_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
+        {{"WIND_OUT_TIMES_LIST"}, [](text_stream& in) { card_read(in, out.groups(group_met).list_no); }},
         unavailable_cards("wind or atmospheric pressure", {"WIND_INPUT_CURVE",
                                                            "WIND_SPEED_CURVE",
                                                            "WIND_DIRECTION_CURVE",

@@ -27,9 +27,9 @@ const std::array<output_group_kind, output_group_count> output_group_kinds = {{
     {"EDDY", "_visc.h5", {"EDDY_OUT_TIMES_LIST", "VISC_OUT_TIMES_LIST", "EDDY_VISCOSITY_OUT_TIMES_LIST"}},
     {"SED", "_sed.h5", {"SED_OUT_TIMES_LIST"}},
     {"MORPH", "_morph.h5", {"MORPH_OUT_TIMES_LIST"}},
-    {"SALT", "_salt.h5", {"SALT_OUT_TIMES_LIST"}},
+    {"SALT", "_salt.h5", {}},  // its card is the salinity reader's
     {"WAVE", "_wave.h5", {"WAVE_OUT_TIMES_LIST", "WAVES_OUT_TIMES_LIST"}},
-    {"MET", "_met.h5", {"WIND_OUT_TIMES_LIST"}},
+    {"MET", "_met.h5", {}},  // its card is the wind reader's
     {"TRANS", "_trans.h5", {"TRANS_OUT_TIMES_LIST"}},
     {"BEDCOMP", "_bedcomp.h5", {"BED_OUT_TIMES_LIST", "BEDCOMP_OUT_TIMES_LIST"}},
     {"SEDFRAC", "_sedfrac.h5", {"SEDMIX_OUT_TIMES_LIST"}},
@@ -130,6 +130,7 @@ void take_times(int g) {
     group.on = !group.times.empty();
     std::sort(group.times.begin(), group.times.end());  // lists given time by time may have any order
     const double now = timing.time_hrs;
+    group.met_time.reset();
     group.next_index = 0;
     while (group.next_index < group.times.size() && now > group.times[group.next_index] + 1.0e-4f)
         ++group.next_index;
@@ -149,7 +150,7 @@ void lend_times() {
 
 void remove_old_file(const std::string& file) {
     file_delete(file);
-    if (file_exists(file)) diag_print_error("Could not access output file ", "  File: " + file);
+    if (file_exists(file)) diag_print_error("Could not access output file ");
 }
 
 void remove_old_files() {
@@ -196,10 +197,17 @@ bool output_time_check(int g) {
     // A third of a time step, in hours; half a step with the explicit schemes.
     const float tolerance = timing.dt / (timing.solution_scheme == 0 ? 10800.0f : 7200.0f);
     std::size_t& next = group.next_index;
-    while (next < group.times.size() && timing.time_hrs > group.times[next] + tolerance) ++next;
+    const auto is_past = [&](double listed) {
+        // After a step much shorter than the one before, the clock can still be near a time that it has met.
+        const bool met_before = listed == group.met_time && timing.time_sec_dp != group.met_clock;
+        return met_before || timing.time_hrs > listed + tolerance;
+    };
+    while (next < group.times.size() && is_past(group.times[next])) ++next;
     if (next == group.times.size()) return false;
     const float time = float(group.times[next]);
     if (!(std::abs(timing.time_hrs - time) < tolerance)) return false;
+    group.met_time = group.times[next];
+    group.met_clock = timing.time_sec_dp;
     timing.time_hrs = time;
     timing.time_sec = time * 3600.0f;
     return true;

@@ -30,10 +30,12 @@ enum output_group_number {
 };
 
 struct output_group {
-    bool on = false;             // written at its times
-    int list_no = 0;             // the time list that it follows; 0 none
-    std::vector<double> times;   // its own copy, h, ascending
-    std::size_t next_index = 0;  // the first of its times that the clock has not left behind
+    bool on = false;                 // written at its times
+    int list_no = 0;                 // the time list that it follows; 0 none
+    std::vector<double> times;       // its own copy, h, ascending
+    std::size_t next_index = 0;      // the first of its times that the clock has not left behind
+    std::optional<double> met_time;  // the last of its times that was due, h
+    double met_clock = 0.0;          // the model time at which it was, s
     std::string file;
 };
 

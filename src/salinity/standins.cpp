@@ -3,6 +3,7 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "flow/flow_state.h"
+#include "output/output_state.h"
 #include "salinity/sal_state.h"
 #include "salinity/salinity.h"
 
@@ -16,6 +17,7 @@ bool sal_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
         unavailable_switch("salinity transport", {"CALC_SALINITY"}),
         {{"WATER_SALINITY"}, [](text_stream& in) { card_read(in, flow.water_salinity); }},
+        {{"SALT_OUT_TIMES_LIST"}, [](text_stream& in) { card_read(in, out.groups(group_salt).list_no); }},
     };
     return table.read(cards, card);
 }

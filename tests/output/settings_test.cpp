@@ -53,8 +53,9 @@ TEST_F(OutputCards, DefaultsStandUntilACardChangesThem) {
     EXPECT_EQ(read("SIMULATION_LABEL My Run\nOUTPUT_PATH results/new\nVEL_MAG_OUTPUT off\n"
                    "ZELB_COMPRESSION ON\nZELB_COMPRESSION off\nPRES_COR_OUTPUT ON\n"
                    "OUTPUT_WATER_DEPTH ON\nWAVE_OUT_TIMES_LIST 2\nWAVES_OUT_TIMES_LIST 3\n"
-                   "GLOBAL_WATER_LEVEL_OUTPUT other.h5\nNO_SUCH_OUTPUT ON\n"),
-              "NO_SUCH_OUTPUT ");
+                   "GLOBAL_WATER_LEVEL_OUTPUT other.h5\nNO_SUCH_OUTPUT ON\nSALT_OUT_TIMES_LIST 1\n"
+                   "WIND_OUT_TIMES_LIST 1\n"),
+              "NO_SUCH_OUTPUT SALT_OUT_TIMES_LIST WIND_OUT_TIMES_LIST ");
     EXPECT_EQ(out.sim_label, "My");
     EXPECT_EQ(out.output_path, "results");  // a slash ends a text without quotation marks
     EXPECT_EQ(out.zelb_compression, 1);     // capitals only

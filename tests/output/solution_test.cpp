@@ -205,6 +205,20 @@ TEST_F(Solution, TheClockMeetsEachListedTimeOnce) {
     }
 }
 
+TEST_F(Solution, AStepThatShrinksDoesNotWriteATimeAgain) {
+    out.time_lists(1) = {1.0, 1.0, 1.1};
+    out.groups(group_wse).list_no = 1;
+    output_init();
+    const auto due_after_step = [](float dt, float seconds) {
+        timing.dt = dt;
+        set_clock(seconds / 3600.0f);
+        return output_time_check(group_wse);
+    };
+    EXPECT_TRUE(due_after_step(900.0f, 3400.0f));
+    EXPECT_FALSE(due_after_step(225.0f, 3625.0f));  // nearer to the full hour than before
+    EXPECT_TRUE(due_after_step(450.0f, 4075.0f));
+}
+
 TEST_F(Solution, FilesHoldTheFieldsAtTheListedTimes) {
     make_flow();
     timing.start_date[0] = 2014, timing.start_date[1] = 5, timing.start_date[2] = 20;
