@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
 #include "geo/ellipsoid.h"
@@ -26,40 +27,68 @@ void for_each_point(int n, float* x, float* y, Convert convert) {
     }
 }
 
+// The record's zone as it holds for the whole grid: polar or not, north or south.
 utm_zone_data zone_of_grid(int zone, float grid_latitude) {
-    utm_zone_data data = utm_zone(6.0 * (zone - 1) - 177, grid_latitude);
+    constexpr int last_southern_band = 9, last_regular_band = 19, north_polar_band = 21;
+    const double central_meridian = regular_central_meridian(zone);
+    utm_zone_data data = utm_zone(central_meridian, grid_latitude);
+    data.number = zone;
     // Rounding puts the first degrees south of the equator into the first northern band.
-    if (grid_latitude < 0) data.band = std::min(data.band, 9);
+    if (grid_latitude < 0) data.band = std::min(data.band, last_southern_band);
+    // Maps keep a zone's central meridian also where the zone is widened, near Norway and Svalbard.
+    if (grid_latitude > 0 && data.band < north_polar_band) {
+        data.central_meridian = central_meridian * degree;
+        data.band = std::min(data.band, last_regular_band);
+    }
     return data;
+}
+
+void geographic_to_utm(int zone_number, float grid_latitude, int n, float* x, float* y) {
+    if (!is_utm_zone(zone_number)) {
+        diag_print_warning("Invalid UTM zone: " + free_form(zone_number),
+                           "  The points are used as they are");
+        return;
+    }
+    const double central_meridian = zone_of_grid(zone_number, grid_latitude).central_meridian;
+    for_each_point(n, x, y,
+                   [&](double& px, double& py) { ll2utm(px, py, central_meridian, wgs_84, px, py); });
+}
+
+void utm_to_geographic(int zone_number, float grid_latitude, int n, float* x, float* y) {
+    const utm_zone_data zone = zone_of_grid(zone_number, grid_latitude);
+    for_each_point(n, x, y,
+                   [&](double& px, double& py) { utm2ll(px, py, zone.number, zone.band, wgs_84, px, py); });
+}
+
+// Every longitude counts as a western one, whatever its sign.
+void geographic_to_state_plane(int zone, int n, float* x, float* y) {
+    for_each_point(n, x, y, [&](double& px, double& py) { geo_to_spcs83(std::abs(px), py, zone, py, px); });
+}
+
+void state_plane_to_geographic(int zone, int n, float* x, float* y) {
+    for_each_point(n, x, y, [&](double& px, double& py) {
+        double latitude, west;
+        if (!spcs83_to_geo(py, px, zone, latitude, west)) return;
+        py = latitude / degree;
+        px = -west / degree;
+        if (px <= -180) px += 360;
+    });
 }
 
 void proj_convert_nad83(const proj_record& from, const proj_record& to, int n, float* x, float* y,
                         float grid_latitude) {
     const int a = from.coordinate_system, b = to.coordinate_system;
     if (a > system_state_plane) return;
-    if (a == system_geographic && b == system_utm) {
-        const utm_zone_data zone = zone_of_grid(to.coordinate_zone, grid_latitude);
-        for_each_point(
-            n, x, y, [&](double& px, double& py) { ll2utm(px, py, zone.central_meridian, wgs_84, px, py); });
-    } else if (a == system_utm && b == system_geographic) {
-        const utm_zone_data zone = zone_of_grid(from.coordinate_zone, grid_latitude);
-        for_each_point(
-            n, x, y, [&](double& px, double& py) { utm2ll(px, py, zone.number, zone.band, wgs_84, px, py); });
-    } else if (a == system_geographic && b == system_state_plane) {
-        for_each_point(n, x, y, [&](double& px, double& py) {
-            geo_to_spcs83(std::abs(px), py, to.coordinate_zone, py, px);
-        });
-    } else if (a == system_state_plane && b == system_geographic) {
-        for_each_point(n, x, y, [&](double& px, double& py) {
-            double latitude, west;
-            if (!spcs83_to_geo(py, px, from.coordinate_zone, latitude, west)) return;
-            py = latitude / degree;
-            px = -west / degree;
-            if (px <= -180) px += 360;
-        });
-    } else {
+    if (a == system_geographic && b == system_utm)
+        geographic_to_utm(to.coordinate_zone, grid_latitude, n, x, y);
+    else if (a == system_utm && b == system_geographic)
+        utm_to_geographic(from.coordinate_zone, grid_latitude, n, x, y);
+    else if (a == system_geographic && b == system_state_plane)
+        geographic_to_state_plane(to.coordinate_zone, n, x, y);
+    else if (a == system_state_plane && b == system_geographic)
+        state_plane_to_geographic(from.coordinate_zone, n, x, y);
+    else
         diag_print_error("Cannot convert from ", hsystem_names.at(a), " to ", hsystem_names.at(b));
-    }
 }
 
 struct named_zone {

@@ -74,7 +74,7 @@ inline proj_record geographic_nad83(int zone = 0) {
 
 // Converts n points in place. Geographic points are x = longitude (east positive) and y = latitude in
 // degrees, others x = easting and y = northing. `grid_latitude` is the flow grid's average latitude in
-// degrees: it decides the hemisphere and the special UTM zones for all points alike.
+// degrees: it decides the hemisphere, and between UTM and the polar projection, for all points alike.
 void proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
                   float grid_latitude);
 

@@ -26,18 +26,12 @@ struct plane_point {
     double northing, easting;
 };
 
-double sq(double x) {
-    return x * x;
-}
+double sq(double x) { return x * x; }
 
-double isometric_latitude(double sin_phi) {
-    return std::atanh(sin_phi) - e * std::atanh(e * sin_phi);
-}
+double isometric_latitude(double sin_phi) { return std::atanh(sin_phi) - e * std::atanh(e * sin_phi); }
 
 // a / (radius of curvature across the meridian)
-double w(double sin_phi) {
-    return std::sqrt(1 - e2 * sq(sin_phi));
-}
+double w(double sin_phi) { return std::sqrt(1 - e2 * sq(sin_phi)); }
 
 // Lambert conformal conic with two standard parallels
 

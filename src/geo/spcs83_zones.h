@@ -22,9 +22,7 @@ struct spcs83_zone {
 
 namespace spcs83_rows {
 
-constexpr double dm(int degrees, int minutes) {
-    return degrees + minutes / 60.0;
-}
+constexpr double dm(int degrees, int minutes) { return degrees + minutes / 60.0; }
 
 constexpr spcs83_zone lambert(int code, double central_meridian, double false_easting, double false_northing,
                               double south_parallel, double north_parallel, double origin_latitude) {
@@ -62,9 +60,7 @@ constexpr spcs83_zone oblique(int code, double centre_longitude, double false_ea
             0,
             0};
 }
-constexpr spcs83_zone not_available(int code) {
-    return {code, spcs83_projection::none, 0, 0, 0, 0, 0, 0, 0};
-}
+constexpr spcs83_zone not_available(int code) { return {code, spcs83_projection::none, 0, 0, 0, 0, 0, 0, 0}; }
 
 // clang-format off
 inline constexpr spcs83_zone table[] = {

@@ -121,9 +121,7 @@ constexpr unit_def units[] = {
     {flow_rate, 6, cubic_foot / 3600, "cfh|ft^3/hr|cu ft/hr|ft^3/hour|feet^3/hour|feet^3/hours"},
 };
 
-char lower(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-}
+char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 
 bool same_word(std::string_view word, std::string_view lower_word) {
     if (word.size() != lower_word.size()) return false;

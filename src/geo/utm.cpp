@@ -55,10 +55,6 @@ bool find_ellipsoid(int code, ellipsoid_axes& axes) {
     return false;
 }
 
-double regular_central_meridian(int zone) {
-    return 6.0 * (zone - 1) - 177;
-}
-
 // The four wide zones north of 72 N; the longitude lies between 0 and 42 E.
 double svalbard_central_meridian(double longitude) {
     return longitude < 9 ? 4.5 : longitude < 21 ? 15 : longitude < 33 ? 27 : 37.5;
@@ -112,7 +108,9 @@ void ll2utm(double longitude, double latitude, double central_meridian, int elli
             double& northing) {
     ellipsoid_axes axes;
     if (!find_ellipsoid(ellipsoid, axes)) return;
-    const double phi = latitude * degree, dlambda = longitude * degree - central_meridian;
+    const double phi = latitude * degree;
+    // The short way round: longitudes may count from 0 to 360, or lie across the date line.
+    const double dlambda = std::remainder(longitude * degree - central_meridian, 360 * degree);
     const double sin_phi = std::sin(phi), cos_phi = std::cos(phi), tan_phi = std::tan(phi);
 
     if (latitude > 84 || latitude < -80) {
@@ -140,7 +138,7 @@ void utm2ll(double easting, double northing, int zone, int band, int ellipsoid, 
             double& latitude) {
     ellipsoid_axes axes;
     if (!find_ellipsoid(ellipsoid, axes)) return;
-    if (zone < 1 || zone > 61) {
+    if (!is_utm_zone(zone)) {
         console_line(" Invalid grid zone format: " + free_form(zone) + " " + free_form(band));
         console_line(" Unable to translate UTM to LL");
         return;

@@ -13,6 +13,9 @@ struct utm_zone_data {
 
 enum ellipsoid_code { clarke_1866 = 1, grs_80 = 2, wgs_84 = 3 };
 
+constexpr bool is_utm_zone(int number) { return number >= 1 && number <= 61; }
+constexpr double regular_central_meridian(int zone) { return 6.0 * (zone - 1) - 177; }  // degrees
+
 utm_zone_data utm_zone(double longitude, double latitude);  // degrees
 
 // Angles in degrees (the central meridian in radians), coordinates in metres. An unknown ellipsoid or zone

@@ -6,28 +6,32 @@
 #include "geo/spcs83.h"
 #include "geo/spcs83_zones.h"
 #include "geo/utm.h"
+#include "zone_points.h"
 
 namespace kor {
 namespace {
 
 constexpr double millimetre = 1e-3;
 
+void expect_projected(const zone_point& p) {
+    double northing = 0, easting = 0;
+    EXPECT_TRUE(geo_to_spcs83(-p.longitude, p.latitude, p.zone, northing, easting)) << p.zone;
+    EXPECT_NEAR(easting, p.easting, millimetre) << p.zone;
+    EXPECT_NEAR(northing, p.northing, millimetre) << p.zone;
+}
+
 // Values of an independent projection library; longitudes east.
 TEST(StatePlane, ReferencePointsOfEveryProjection) {
-    struct {
-        int zone;
-        double longitude, latitude, easting, northing;
-    } const cases[] = {
+    const zone_point cases[] = {
         {101, -86.5, 33.2, 137840.721, 299573.602},    {5001, -134.5, 58.3, 769809.503, 720165.534},
         {5010, -170.5, 52.5, 1373091.824, 181180.433}, {2111, -85.2, 46.3, 8138653.067, 170142.738},
         {3200, -77.9, 34.2, 710987.638, 50482.642},    {5105, -160.05, 21.9, 512055.685, 25840.963},
     };
-    for (const auto& c : cases) {
-        double northing = 0, easting = 0;
-        EXPECT_TRUE(geo_to_spcs83(-c.longitude, c.latitude, c.zone, northing, easting));
-        EXPECT_NEAR(easting, c.easting, millimetre) << c.zone;
-        EXPECT_NEAR(northing, c.northing, millimetre) << c.zone;
-    }
+    for (const zone_point& point : cases) expect_projected(point);
+}
+
+TEST(StatePlane, EveryZoneHasItsPublishedConstants) {
+    for (const zone_point& point : zone_points) expect_projected(point);
 }
 
 TEST(StatePlane, EveryZoneReturnsItsPoints) {

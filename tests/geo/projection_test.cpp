@@ -53,6 +53,8 @@ TEST(Projection, PairsThatLeaveThePointsAsTheyAre) {
         {record(datum_nad83, lambert, metres), record(datum_nad83, system_geographic, degrees)},
         {record(datum_nad83, system_geographic, degrees),
          record(datum_nad83, system_state_plane, metres, 2101)},
+        {record(datum_nad83, system_geographic, degrees), record(datum_nad83, system_utm, metres, 0)},
+        {record(datum_nad83, system_utm, metres, 0), record(datum_nad83, system_geographic, degrees)},
         {record(datum_nad83, system_state_plane, metres, 0), record(datum_nad83, system_geographic, degrees)},
         {record(datum_nad27, system_geographic, degrees),
          record(datum_nad27, system_state_plane, metres, 1701)},
@@ -102,6 +104,11 @@ TEST(Projection, Nad83PointsThereAndBack) {
         {record(datum_nad83, system_utm, metres, 19), -33, {-70.2f, -33}, {387897.64f, 6348073.6f}},
         // A grid just south of the equator takes the southern northing.
         {record(datum_nad83, system_utm, metres, 25), -3, {-33, -3}, {500000, 9668407}},
+        // The widened zones keep their central meridians.
+        {record(datum_nad83, system_utm, metres, 31), 58, {3.5f, 58}, {529554.44f, 6428819.52f}},
+        {record(datum_nad83, system_utm, metres, 32), 57, {8.2f, 56.7f}, {451011.95f, 6284277.98f}},
+        {record(datum_nad83, system_utm, metres, 35), 79, {27.5f, 79}, {510650.41f, 8770019.63f}},
+        {record(datum_nad83, system_utm, metres, 38), 86, {45, 86}, {2314145.22f, 1685854.78f}},  // polar
         {record(datum_nad83, system_state_plane, metres, 2111), 46, {-85.2f, 46.3f}, {8138653, 170142.7f}},
     };
     for (const auto& c : cases) {
@@ -111,6 +118,41 @@ TEST(Projection, Nad83PointsThereAndBack) {
         const point back = converted(c.plane, geographic, plane, c.grid_latitude);
         EXPECT_NEAR(back.x, c.geo.x, 2e-5f) << c.plane.coordinate_zone;
         EXPECT_NEAR(back.y, c.geo.y, 1e-5f) << c.plane.coordinate_zone;
+    }
+}
+
+TEST(Projection, EveryUtmZoneReturnsItsPointsAtEveryLatitude) {
+    const proj_record geographic = record(datum_nad83, system_geographic, degrees);
+    for (int zone = 1; zone <= 60; ++zone)
+        for (float latitude = -79.5f; latitude < 84; latitude += 1) {
+            const proj_record utm = record(datum_nad83, system_utm, metres, zone);
+            const point start = {6.0f * float(zone) - 181, latitude};
+            const point back =
+                converted(utm, geographic, converted(geographic, utm, start, latitude), latitude);
+            ASSERT_NEAR(back.x, start.x, 4e-5f) << zone << " " << latitude;
+            ASSERT_NEAR(back.y, start.y, 2e-5f) << zone << " " << latitude;
+        }
+}
+
+TEST(Projection, UtmTakesLongitudesBeyondTheDateLine) {
+    const proj_record geographic = record(datum_nad83, system_geographic, degrees);
+    const point gulf = converted(geographic, record(datum_nad83, system_utm, metres, 15), {265.2f, 29.3f});
+    EXPECT_NEAR(gulf.x, 325173.66f, 2);
+    EXPECT_NEAR(gulf.y, 3242568.0f, 2);
+    const point island = converted(geographic, record(datum_nad83, system_utm, metres, 60), {-179.5f, 51.5f});
+    EXPECT_NEAR(island.x, 742910.67f, 1);
+    EXPECT_NEAR(island.y, 5711238.78f, 1);
+}
+
+TEST(Projection, Nad27PointsThatStayGiveOneWarningForTheCall) {
+    for (const proj_record& plane : {record(datum_nad27, system_state_plane, metres, 1701),
+                                     record(datum_nad27, system_utm, metres, 99)}) {
+        float x[] = {-90, -91, -92}, y[] = {30, 30, 30};
+        testing::internal::CaptureStdout();
+        proj_convert(record(datum_nad27, system_geographic, degrees), plane, 3, x, y, 30);
+        const std::string said = testing::internal::GetCapturedStdout();
+        EXPECT_NE(said.find("WARNING"), std::string::npos);
+        EXPECT_EQ(said.find("WARNING"), said.rfind("WARNING")) << said;
     }
 }
 
