@@ -164,17 +164,24 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
 
 namespace {
 
-// Numbers of fixed width with any single character between them; blanks inside a number do not count.
-template <std::size_t N>
-bool read_fixed(std::string_view text, const int (&widths)[N], int* const (&values)[N]) {
-    for (std::size_t i = 0; i < N; ++i) {
-        std::string digits(text.substr(0, std::size_t(widths[i])));
+// Three numbers around the first mark of the line: one of first_width digits before it and two of two digits
+// behind it, with any single character between them. Blanks do not count; a field of blanks is 0.
+bool read_fixed(std::string_view line, char mark, std::size_t first_width, int& a, int& b, int& c) {
+    const std::size_t at = line.find(mark);
+    if (at == std::string_view::npos || at < first_width) return false;
+    const auto field = [line](std::size_t start, std::size_t width, int& value) {
+        std::string digits = "0" + std::string(line.substr(std::min(start, line.size()), width));
         std::erase(digits, ' ');
-        const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), *values[i]);
-        if (error != std::errc{} || end != digits.data() + digits.size()) return false;
-        text.remove_prefix(std::min(text.size(), std::size_t(widths[i]) + 1));
-    }
-    return true;
+        const char* last = digits.data() + digits.size();
+        return std::from_chars(digits.data(), last, value).ptr == last;
+    };
+    return field(at - first_width, first_width, a) && field(at + 1, 2, b) && field(at + 4, 2, c);
+}
+
+// The day numbers would take month 20 for a month of the next year.
+bool day_exists(const date_time& date) {
+    const date_time same = daynum2ymd(cal2daynum(date.year, date.month, date.day));
+    return same.month == date.month && same.day == date.day;
 }
 
 }  // namespace
@@ -182,16 +189,14 @@ bool read_fixed(std::string_view text, const int (&widths)[N], int* const (&valu
 date_time card_read_date(text_stream& cards) {
     const std::string_view line = card_line(cards);
     date_time date;
-    const std::size_t dash = line.find('-');
-    if (dash == std::string_view::npos || dash < 4 ||
-        !read_fixed(line.substr(dash - 4), {4, 2, 2}, {&date.year, &date.month, &date.day}))
+    if (!read_fixed(line, '-', 4, date.year, date.month, date.day) || !day_exists(date))
         diag_print_error("Could not read date: ", line);
-    const std::size_t colon = line.find(':');
-    const std::string_view time =
-        colon == std::string_view::npos || colon < 2 ? line : line.substr(colon - 2, 37);
-    if (colon == std::string_view::npos || colon < 2 ||
-        !read_fixed(time, {2, 2, 2}, {&date.hour, &date.minute, &date.second}))
-        diag_print_error("Could not read date: ", time);
+    if (!read_fixed(line, ':', 2, date.hour, date.minute, date.second) || date.hour > 24 ||
+        date.minute > 59 || date.second > 60) {
+        const std::size_t colon = line.find(':');
+        const bool has_time = colon != std::string_view::npos && colon >= 2;
+        diag_print_error("Could not read date: ", has_time ? line.substr(colon - 2, 37) : line);
+    }
     return date;
 }
 

@@ -87,8 +87,8 @@ void diag_print_error(const message_lines& lines) {
             text += "  " + place + "\n";
     write_both("\nERROR: " + text);
     console_wait("   Press any key to continue.");
-    // An exception cannot leave a parallel region.
-    if (omp_in_parallel()) std::quick_exit(1);
+    // An exception cannot leave a parallel region, not even one of a single thread.
+    if (omp_get_level() > 0) std::quick_exit(1);
     throw fatal_stop(text);
 }
 

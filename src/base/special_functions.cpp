@@ -116,8 +116,9 @@ std::complex<float> expint_e1(float x) {
 void sort_index(int n, float* values, int* index) {
     std::vector<int> position(std::max(n, 0));
     std::iota(position.begin(), position.end(), 1);
+    const auto before = [](float a, float b) { return a < b || (std::isnan(b) && !std::isnan(a)); };
     for (int i = 0; i + 1 < n; ++i) {
-        const int smallest = static_cast<int>(std::min_element(values + i, values + n) - values);
+        const int smallest = static_cast<int>(std::min_element(values + i, values + n, before) - values);
         std::swap(values[i], values[smallest]);
         std::swap(position[i], position[smallest]);
     }

@@ -68,7 +68,7 @@ void skip_blanks(std::string_view& line) {
     while (!line.empty() && is_blank(line.front())) line.remove_prefix(1);
 }
 
-// Numbers as Fortran programs write them, too: a leading plus sign, exponents with D or without a letter.
+// A number may have a leading plus sign, and an exponent with D or without a letter.
 template <class Number>
 bool convert(std::string_view text, Number& value) {
     if (!text.empty() && text.front() == '+') text.remove_prefix(1);

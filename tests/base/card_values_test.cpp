@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "support/fatal_message.h"
 #include "support/temp_folder.h"
 
 namespace kor {
@@ -103,7 +104,10 @@ TEST(CardValues, DatesHaveAFixedLayout) {
     EXPECT_EQ(date.hour, 7);
     EXPECT_EQ(date.minute, 30);
     EXPECT_EQ(date.second, 0);
-    for (const char* line : {"N 2010-1-5 07:30:00", "N 2010-01-05", "N -", "N :"}) {
+    text_stream without_seconds = card("N 2012-02-29 07:45");
+    EXPECT_EQ(card_read_date(without_seconds).minute, 45);
+    for (const char* line : {"N 2010-1-5 07:30:00", "N 2010-01-05", "N -", "N :", "N 2010-20-05 07:30:00",
+                             "N 2010-02-29 07:30:00", "N 2010-01-05 07:61:00", "N 2010-01-05 25:00:00"}) {
         text_stream bad = card(line);
         EXPECT_THROW(card_read_date(bad), fatal_stop) << line;
     }
@@ -124,6 +128,20 @@ TEST(CardValues, BoundaryStringsHaveANumber) {
     card_read_bid(cards, dir, file, text, bid);
     EXPECT_EQ(file, dir + "strings.BID");
     EXPECT_EQ(bid, 5);
+
+    folder.write("strings.txt", "");
+    folder.write("sub/strings.bid", "");
+    const std::pair<const char*, const char*> refused[] = {
+        {"N absent.bid 1", "Could not find Boundary ID file:"},
+        {"N 'sub/strings.bid' 1", "Could not find Boundary ID file:\nsub/"},  // not beside the card file
+        {"N strings.txt 1", "Unsupported Boundary ID File type:"},
+        {"N strings.BID west", "whole number"},
+    };
+    for (const auto& c : refused) {
+        text_stream bad = card(c.first);
+        const std::string message = fatal_message([&] { card_read_bid(bad, dir, file, text, bid); });
+        EXPECT_NE(message.find(c.second), std::string::npos) << c.first << message;
+    }
 }
 
 TEST(CardTable, BlocksEndAtTheirEndCardAndSkipWhatTheyDoNotKnow) {

@@ -34,6 +34,15 @@ TEST(Messages, ErrorsNameTheInputThatIsRead) {
     EXPECT_EQ(message("Cell 3"), "Cell 3\n  case.korcards, line 7\n");
 }
 
+TEST(Messages, AnErrorInAParallelLoopEndsWithStatusOne) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto fail = [](int threads) {
+#pragma omp parallel num_threads(threads)
+        diag_print_error("Cell 3");
+    };
+    for (int threads : {1, 2}) EXPECT_EXIT(fail(threads), testing::ExitedWithCode(1), "") << threads;
+}
+
 TEST(Messages, ACrashOverADamagedFileEndsTheRunLikeAnError) {
     const temp_folder folder;
     diag_file = folder.file("log.txt");

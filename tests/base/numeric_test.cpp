@@ -69,6 +69,9 @@ TEST(SpecialFunctions, SortKeepsTheFormerPositions) {
     EXPECT_EQ(values, (std::vector<float>{1, 1, 2, 3, 3}));
     // The swaps carry the leading 3 behind its twin.
     EXPECT_EQ(index, (std::vector<int>{2, 5, 4, 3, 1}));
+    float with_gap[] = {NAN, 2, 1};
+    sort_index(3, with_gap);
+    EXPECT_TRUE(with_gap[0] == 1 && with_gap[1] == 2 && std::isnan(with_gap[2]));
     sort_index(0, nullptr, nullptr);
     EXPECT_FLOAT_EQ(mean_value(5, values.data()), 2);
     EXPECT_EQ(mean_value(0, nullptr), 0);
