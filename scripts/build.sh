@@ -32,6 +32,10 @@ build() {
     shift 2
     local log=$folder/build.log
     mkdir -p "$folder"
+    # Runs that are started together must not build in the same folder at once.
+    local lock
+    exec {lock}>"$folder/build.lock"
+    flock "$lock"
     if [ ! -f "$folder/build.ninja" ]; then
         echo "Building in $folder" >&2
         if ! cmake -S "$root" -B "$folder" -G Ninja "$@" >"$log" 2>&1; then
@@ -43,6 +47,7 @@ build() {
         cat "$log" >&2
         return 1
     fi
+    exec {lock}>&-
 }
 
 program_packages=(g++ cmake ninja-build libhdf5-dev libgctp-dev)

@@ -80,8 +80,7 @@ void read_cards() {
     for (std::string card; lines.next(card) && card != "END_PARAMETERS";) {
         if (is_comment(card)) continue;
         const auto takes_card = [&](card_reader reader) { return reader(cards, card); };
-        if (std::none_of(card_readers.begin(), card_readers.end(), takes_card))
-            card_not_found(card);
+        if (std::none_of(card_readers.begin(), card_readers.end(), takes_card)) card_not_found(card);
     }
 }
 
@@ -179,6 +178,7 @@ void flow_setup() {
     read_input_version();
     set_defaults();
     read_cards();
+    refuse_wave_runs();
     hotstart_prepare();
     read_grid();
     initialise();

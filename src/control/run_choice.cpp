@@ -22,20 +22,19 @@ namespace {
     throw fatal_stop(line);
 }
 
+// The next line that is not empty, from its first word on.
 std::string reply_line() {
     std::string line;
-    if (!std::getline(std::cin, line)) console_stop("ERROR: No reply to read");
+    if (!std::getline(std::cin >> std::ws, line)) console_stop("ERROR: No reply to read");
     return line;
 }
 
-// The first word of the reply; a name with blanks stands in quotation marks.
+// The first word of the reply; a name with blanks stands in quotation marks. Unlike on a card, a slash does
+// not end it: people type paths.
 std::string file_reply() {
     const std::string line = reply_line();
-    const std::size_t start = line.find_first_not_of(" \t");
-    if (start == std::string::npos) return "";
-    if (line[start] == '"' || line[start] == '\'')
-        return line.substr(start + 1, line.find(line[start], start + 1) - start - 1);
-    return line.substr(start, line.find_first_of(" \t\r", start) - start);
+    if (line[0] == '"' || line[0] == '\'') return line.substr(1, line.find(line[0], 1) - 1);
+    return line.substr(0, line.find_first_of(" \t\r"));
 }
 
 template <class Number>
@@ -82,15 +81,12 @@ void take_wave_sim(const path_parts& parts) {
 
 void take_input_file(const std::string& name) {
     const path_parts parts = fileparts(name);
-    if (parts.extension == "korcards") {
+    if (parts.extension == "korcards" || parts.extension == "flp") {  // "flp": the card file beside it
         require_file(name);
         take_card_file(parts);
     } else if (parts.extension == "sim") {
         require_file(name);
         take_wave_sim(parts);
-    } else if (parts.extension == "flp") {  // stands for the card file beside it
-        require_file(name);
-        take_card_file(parts);
     } else {
         console_stop("File not found: " + name);
     }

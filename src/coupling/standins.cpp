@@ -9,11 +9,16 @@ namespace kor {
 
 wave_forcing_state wave_forcing;
 
-void steer_first_wave_run() {
-    if (steer.steer_run_mode == run_steered || steer.steer_run_mode == run_wave_datasets)
-        diag_print_error("Run mode not available: ", "  This program cannot couple waves to the flow yet");
+void refuse_wave_runs() {
+    if (!steer.have_wave_sim) return;
+    diag_print_error("Run mode not available: ",
+                     steer.steer_run_mode == run_wave_datasets
+                         ? "  Waves from datasets (the cards WAVE_HEIGHT_DATASET and its like)"
+                         : "  Waves from " + steer.wave_dir + steer.wave_sim_file,
+                     "  This program cannot couple waves to the flow yet");
 }
 
+void steer_first_wave_run() {}
 void wave_eval() {}
 void wave_wetdry() {}
 

@@ -39,6 +39,7 @@ extern steer_state steer;
 void steer_default();
 bool steering_cards(text_stream& cards, const std::string& card);
 bool is_steering_card(const std::string& card);
+void refuse_wave_runs();  // stops a run that needs waves, before it removes the results of an earlier one
 void steer_first_wave_run();
 void wave_eval();    // wave forcing at the current time
 void wave_wetdry();  // waves only where there is water; after every change of the wet cells

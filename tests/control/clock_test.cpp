@@ -58,6 +58,10 @@ TEST_F(Clock, HalvesAfterAPoorStepAndDoublesAtAMultipleOfTheLargerStep) {
     EXPECT_EQ(step(2, poor), 330);
     EXPECT_EQ(step(2, good), 360);  // 330 is no multiple of 60
     EXPECT_EQ(step(2, fair), 420);  // after four steps a fair residual is enough
+
+    EXPECT_EQ(step(3, good), 450);
+    EXPECT_EQ(step(2, fair), 480);
+    EXPECT_EQ(step(2, fair), 510);  // after two it is not
 }
 
 TEST_F(Clock, HalvesAtMostToASixteenth) {

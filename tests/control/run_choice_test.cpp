@@ -80,6 +80,7 @@ TEST_F(RunChoice, FollowsFromArgumentsRepliesAndCards) {
         {{"datasets.korcards"}, "", run_wave_datasets, "datasets", "", -1, 3, 1, 1},
         // prompts
         {{}, "a.korcards\n0\n", run_flow, "a", "", -1, 3, 1, 1},
+        {{}, "\n a.korcards\r\n\n0\n", run_flow, "a", "", -1, 3, 1, 1},
         {{}, " 'b.sim' \nnone\n", run_wave, "b", "b.sim", -1, 3, 1, 1},
         {{}, "b.sim\na.korcards\n1.5\n9\n-1\n1\n", run_steered, "a", "b.sim", 5400, 3, 0, 1},
         {{}, "interval.korcards\nsub/b.sim\n2\n1\n0\n", run_steered, "interval", "b.sim", 1800, 2, 1, 0},

@@ -46,6 +46,65 @@ TEST(EmptyRun, ReadsItsCardsAndRunsTheClockToTheEnd) {
     EXPECT_EQ(count(result.console, " not found"), 2);
     // 1008 steps: a report at step 11 and at every 20th
     EXPECT_EQ(count(second_log, "Computational Speed: "), 1 + 50 + 1);
+    EXPECT_EQ(count(second_log, "Speed: *"), 0);
+}
+
+TEST(EmptyRun, AsksForItsFilesWithoutArguments) {
+    const temp_folder folder;
+    folder.write("sub/case.tel", telescoping_grid_text(6, 6));  // takes the place of the Cartesian grid
+    folder.write("sub/case.korcards", "HYDRO_TIMESTEP 60\nDURATION_RUN 0.1\n");
+    const program_run result = run_kor(folder, "", "sub/case.korcards\n0\n");
+    EXPECT_EQ(result.status, 0) << result.console;
+    const std::string rule = " " + std::string(58, '*') + "\n";
+    const std::string banner = "\n" + rule +
+                               "           KOR2D, Version  4.10.44 RELEASE\n"
+                               "               Last updated - 05/20/2014\n\n" +
+                               rule + "\n";
+    EXPECT_TRUE(
+        result.console.starts_with(" Type name of KOR-Flow Card File or \n"
+                                   " KOR-Wave Sim File and Press <RETURN>\n"
+                                   " Type name of KOR-Wave Sim File\n"
+                                   " or type 0 for none and Press <RETURN>\n" +
+                                   banner))
+        << result.console;
+    EXPECT_TRUE(read_text_file(folder.file("sub/KOR_DIAG.txt")).starts_with(banner));
+}
+
+TEST(EmptyRun, SeesTheRightLinesOfItsCardFile) {
+    const auto console = [](const std::string& cards) {
+        const temp_folder folder;
+        folder.write("case.tel", telescoping_grid_text(6, 6));
+        folder.write("case.korcards", "HYDRO_TIMESTEP 60\nDURATION_RUN 0.1\n" + cards);
+        const program_run result = run_kor(folder, "case.korcards");
+        EXPECT_EQ(result.status, 0) << result.console;
+        return result.console;
+    };
+    EXPECT_EQ(count(console("END_PARAMETERS\nKOR_VERSION 3.75\n"), "Input Version:                  3.75"),
+              1);
+    EXPECT_EQ(count(console("UNKNOWN\n/ no card\n, nor this\n"), " not found"), 1);
+    EXPECT_EQ(count(console("DEBUG_MODE ON\nDIAGNOSTIC_MODE OFF\nDIAGNOSTIC_LEVEL high\n"), "Debug Mode"), 0);
+    // Switches of what is not built may say OFF.
+    EXPECT_EQ(count(console("CALC_SEDIMENT_TRANSPORT OFF\nCALC_SALINITY OFF\nROLLER OFF\n"), " not found"),
+              0);
+
+    std::string filler;  // comments count among the thousand lines, empty lines do not
+    for (int line = 3; line < 1000; ++line) filler += "! remark\n\n";
+    const std::string long_file = console(filler + "LINE_1000\nLINE_1001\n");
+    EXPECT_EQ(count(long_file, "LINE_1000 not found"), 1);
+    EXPECT_EQ(count(long_file, "LINE_1001"), 0);
+}
+
+TEST(EmptyRun, RefusesWavesAndLeavesEarlierResults) {
+    const temp_folder folder;
+    copy_example(folder, "flume");
+    folder.write("waves.sim", "");
+    folder.write("flume_wse.h5", "earlier results");
+    for (const char* arguments : {"flume.korcards waves.sim 2", "waves.sim"}) {
+        const program_run result = run_kor(folder, arguments);
+        EXPECT_EQ(result.status, 1) << arguments;
+        EXPECT_EQ(count(result.console, "ERROR: Run mode not available:"), 1) << result.console;
+        EXPECT_EQ(read_text_file(folder.file("flume_wse.h5")), "earlier results");
+    }
 }
 
 TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
@@ -62,6 +121,12 @@ TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME SEMI\n", "SOLUTION_SCHEME SEMI-IMPLICIT"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nMATRIX_SOLVER ADI\n", "MATRIX_SOLVER ADI"},
         {"CALC_SALINITY ON\n", "CALC_SALINITY ON"},
+        {"CALC_SEDIMENT_TRANSPORT ON\n", "no sediment transport"},
+        {"WIND_INPUT_CURVE wind.xys\n", "no wind"},
+        {"RAIN 0.01\n", "no rain"},
+        {"CALC_ROLLER ON\n", "no surface roller"},
+        {"WAVE_SIM_FILE bay.sim\n", "Waves from bay.sim"},
+        {"WAVE_HEIGHT_DATASET bay.h5 Height\n", "Waves from datasets"},
         {"WEIR_BEGIN\n", "WEIR_BEGIN"},
     };
     for (const auto& c : cases) {
