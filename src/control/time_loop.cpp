@@ -1,5 +1,7 @@
 // One flow simulation: set-up, the time loop with its model clock, and the end summary.
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/clocks.h"
 #include "base/fixed_text.h"
@@ -26,6 +28,13 @@ void write_outputs() {
     if (statistics.flow.on) flow_stat();
     if (statistics.sediment.on) sed_stat();
     if (statistics.salinity.on) sal_stat();
+}
+
+// The end and the listed output times, to which time_sec may have been set, come from hours in single
+// precision: one minute is 60.000004 s. Their rounding errors are not worth another step.
+bool before_end() {
+    const float rounding = 2 * std::numeric_limits<float>::epsilon() * std::abs(timing.time_end);
+    return timing.time_end - timing.time_sec > std::min(rounding, 0.5f * timing.dt);
 }
 
 void report_progress() {
@@ -88,8 +97,7 @@ void flow_driver() {
     flow_setup();
     run_start_stamp();
     write_outputs();
-    // An output may have set time_sec to its listed time, a rounding error before the end.
-    while (timing.time_end > float(timing.time_sec_dp)) {
+    while (before_end()) {
         flow_time_advance();
         if (steer.have_wave_sim) wave_eval();
         flow_imp();

@@ -49,6 +49,24 @@ TEST(EmptyRun, ReadsItsCardsAndRunsTheClockToTheEnd) {
     EXPECT_EQ(count(second_log, "Speed: *"), 0);
 }
 
+TEST(EmptyRun, EndsWithTheFirstStepThatReachesItsEnd) {
+    const std::pair<const char*, int> cases[] = {
+        {"DURATION_RUN 1 min\n", 12},
+        {"DURATION_RUN 61 s\n", 13},
+        {"DURATION_RUN 65 s\n", 13},
+        {"DURATION_RUN 1 min\nTIME_LIST_1 1 0 1 1 min\nWSE_OUT_TIMES_LIST 1\n", 12},
+        {"DURATION_RUN 0\n", 0},
+    };
+    for (const auto& [cards, steps] : cases) {
+        const temp_folder folder;
+        folder.write("case.tel", telescoping_grid_text(6, 6));
+        folder.write("case.korcards", std::string("HYDRO_TIMESTEP 5\n") + cards);
+        const program_run result = run_kor(folder, "case.korcards");
+        EXPECT_EQ(result.status, 0) << result.console;
+        EXPECT_EQ(count(result.console, "ntime="), steps) << cards;
+    }
+}
+
 TEST(EmptyRun, AsksForItsFilesWithoutArguments) {
     const temp_folder folder;
     folder.write("sub/case.tel", telescoping_grid_text(6, 6));  // takes the place of the Cartesian grid
