@@ -6,17 +6,19 @@
 
 #include "base/run_state.h"
 #include "base/text.h"
+#include "boundary/boundary_strings.h"
 
 namespace kor {
 
 namespace {
 
 card_table block_cards(boundary_block& block) {
-    const auto string_card = [&](std::string_view name, int kind) -> card_entry {
+    const auto string_card = [&](std::string_view name, string_kind kind) -> card_entry {
         return {{name}, [&block, kind](text_stream& cards) {
-                    bnd_string& string = block.string;
-                    card_read_bid(cards, run.card_dir, string.bid_file, string.bid_path, string.bid);
-                    string.bid_kind = kind;
+                    if (!block.string.bid_file.empty())
+                        warn_about(block.string,
+                                   {"A later string in the same block replaces that of a boundary"});
+                    read_string_card(cards, kind, block.string);
                 }};
     };
     const auto sub_block = [&](std::vector<std::string_view> names,
@@ -27,8 +29,8 @@ card_table block_cards(boundary_block& block) {
                 }};
     };
     return {
-        string_card("CELLSTRING", 1),
-        string_card("NODESTRING", 2),
+        string_card("CELLSTRING", cell_string),
+        string_card("NODESTRING", node_string),
         sub_block({"FLUX_BEGIN", "FLUX_BOUNDARY_BEGIN"}, flux_block, block.has_flux),
         sub_block({"WSE_BEGIN", "WSE_BOUNDARY_BEGIN", "WSE_FORCING_BEGIN"}, wse_block, block.has_wse),
         sub_block({"VEL_BEGIN"}, vel_block, block.has_vel),
@@ -36,22 +38,42 @@ card_table block_cards(boundary_block& block) {
         sub_block({"HARMONIC_CONSTITUENTS_BEGIN", "HARMONIC_BEGIN"}, harmonic_block, block.has_tide),
         sub_block({"PARENT_BEGIN", "PARENT_SIMULATION_BEGIN"}, parent_block, block.has_parent),
         sub_block({"TIDAL_DATABASE_BEGIN", "DATABASE_BEGIN"}, database_block, block.has_db),
+        known_without_effect({"NAME", "SALINITY_BLOCK", "SALT_BLOCK", "SAL_BLOCK"}),
     };
 }
 
-// Completes the name of the parent's grid or control file from the other one, where the parent needs it.
+// Reads the lines of a block. One that lacks its end card ends where the next begins.
+void read_block(text_stream& cards, boundary_block& block) {
+    const card_table table = block_cards(block);
+    const int first_line = cards.line_number() + 1;
+    const bool ended = read_card_block(cards, table, {"BOUNDARY_END", "BOUNDARY_BEGIN"}, 60);
+    const int last_line = cards.line_number() - (ended ? 1 : 0);
+    if (ended && first_word(cards.line(cards.line_number())) == "BOUNDARY_BEGIN") {
+        diag_print_warning("Missing BOUNDARY_END before BOUNDARY_BEGIN", "  " + cards.place());
+        cards.step_back();
+    }
+    // Unknown cards in a block without sub-blocks are most likely a misspelt one: it was meant to force.
+    for (int n = first_line; n <= last_line && block.btype == boundary_block::no_sub_block; ++n)
+        if (const std::string name = first_word(cards.line(n)); !is_comment(name) && !table.knows(name))
+            block.btype = 0;
+}
+
+bool has_extension(const path_parts& file, std::initializer_list<const char*> starts) {
+    return std::any_of(starts.begin(), starts.end(),
+                       [&](auto start) { return file.extension.starts_with(start); });
+}
+
+// Completes the name of the parent's grid or control file from the other one, where the parent needs it. The
+// grid of the first parent may have any name; it then counts as a mesh, which needs no control file.
 void parent_file_check(bnd_parent_rec& parent) {
-    const auto begins_with_any = [](const std::string& text, std::initializer_list<const char*> starts) {
-        return std::any_of(starts.begin(), starts.end(), [&](auto start) { return text.starts_with(start); });
-    };
     if (parent.control_file.empty() && parent.grid_file.empty())
         diag_print_error("Must specify at the parent grid or control file");
     if (parent.grid_file.empty()) {
         const path_parts control = fileparts(parent.control_file);
         const std::string base = control.folder + control.name;
-        if (begins_with_any(control.extension, {"korcards"})) {
+        if (has_extension(control, {"korcards"})) {
             parent.grid_file = base + "_grid.h5";  // unless the control file names another one
-        } else if (begins_with_any(control.extension, {"15", "ctl"})) {
+        } else if (has_extension(control, {"15", "ctl"})) {
             parent.grid_file = base + (file_exists(base + ".14") ? ".14" : ".grd");
             if (!file_exists(parent.grid_file))
                 diag_print_error("Could not find Parent Grid File:", parent.grid_file);
@@ -60,11 +82,14 @@ void parent_file_check(bnd_parent_rec& parent) {
         }
     } else if (parent.control_file.empty()) {
         const path_parts grid = fileparts(parent.grid_file);
-        if (begins_with_any(grid.extension, {"h5"})) {
+        if (has_extension(grid, {"h5"})) {
+            if (!file_exists(parent.grid_file))
+                diag_print_error("Could not find Parent Grid File:", parent.grid_file);
             parent.control_file = grid.folder + grid.name + ".korcards";
             if (!file_exists(parent.control_file))
                 diag_print_error("Could not find Parent Control File:", parent.control_file);
-        } else if (!begins_with_any(grid.extension, {"14", "grd"})) {
+        } else if (!has_extension(grid, {"14", "grd"}) && !bnd.parents.empty() &&
+                   parent.grid_file != bnd.parents.front().grid_file) {
             diag_print_error("Invalid Parent Grid File Name", parent.grid_file);
         }
     }
@@ -114,27 +139,35 @@ std::string nest_output_file(std::string file, const std::string& default_name, 
 
 // Settles the kind of the boundary; 0 when the block makes none.
 int settle_kind(const boundary_block& block) {
-    if (block.string.bid_file.empty()) diag_print_error("Missing Boundary ID file");
     if (block.has_flux &&
         (block.has_wse || block.has_vel || block.has_tide || block.has_parent || block.has_db))
         diag_print_error("Invalid boundary specification",
-                         "  Cannot specify both flux and wse/vel conditions", "  at the same boundary",
-                         "  " + block.string.bid_file);
-    if (block.has_parent && !block.has_wse) diag_print_warning("WSE block not specified for nested BC");
-    if (block.has_db && !block.has_wse) diag_print_warning("WSE block not specified for tidal database BC");
-    if (block.has_db && block.has_parent)
-        diag_print_warning("Boundary with a parent simulation and a tidal database",
-                           "  The parent simulation is ignored", "  " + block.string.bid_file);
+                         "  Cannot specify both flux and wse/vel conditions", "  at the same boundary");
+    if (block.has_parent && !block.has_wse)
+        warn_about(block.string, {"WSE block not specified for nested BC"});
+    if (block.has_db && !block.has_wse)
+        warn_about(block.string, {"WSE block not specified for tidal database BC"});
     if (block.has_db) return block.has_vel ? bnd_kind_tdb_wsevel : bnd_kind_tdb_wse;
     if (block.has_parent) return block.has_vel ? bnd_kind_nest_wsevel : bnd_kind_nest_wse;
     if (block.btype == bnd_kind_nest_wse || block.btype == bnd_kind_nest_wsevel)
-        diag_print_error("Nested boundary without a parent simulation", "  " + block.string.bid_file,
-                         "  The block must hold PARENT_BEGIN");
+        diag_print_error("Nested boundary without a parent simulation", "  The block must hold PARENT_BEGIN");
     if (block.btype == 0)
-        diag_print_warning("Boundary without forcing is ignored: its cells are closed",
-                           "  Boundary ID file: " + block.string.bid_file,
-                           "  Boundary ID:      " + block.string.bid_path);
+        warn_about(block.string, {"Boundary without forcing is ignored: its cells are closed"});
     return std::max(block.btype, 0);
+}
+
+// Of sub-blocks that contradict each other, one has settled the kind.
+void warn_of_unused_forcing(const boundary_block& block) {
+    const auto check = [&](bool given, const std::string& forcing, std::vector<int> kinds_using_it) {
+        if (given && std::count(kinds_using_it.begin(), kinds_using_it.end(), block.btype) == 0)
+            warn_about(block.string,
+                       {"Boundary with more than one kind of forcing", "  Ignored: " + forcing});
+    };
+    check(block.level.wse_const != 0.0f || !block.level.data_file.empty(), "its water level values",
+          {bnd_kind_wse, bnd_kind_mwse, bnd_kind_mwsevel});
+    check(block.has_tide, "its constituents", {bnd_kind_tidal});
+    check(block.has_vel, "its velocities", {bnd_kind_mwsevel, bnd_kind_nest_wsevel, bnd_kind_tdb_wsevel});
+    check(block.has_parent, "its parent simulation", {bnd_kind_nest_wse, bnd_kind_nest_wsevel});
 }
 
 template <class Record>
@@ -230,8 +263,11 @@ Record& append_database(std::vector<Record>& records, const boundary_block& bloc
 
 void bnd_block_cards(text_stream& cards) {
     boundary_block block;
-    read_card_block(cards, block_cards(block), {"BOUNDARY_END"}, 60);
+    read_block(cards, block);
+    if (block.string.bid_file.empty()) diag_print_error("Missing Boundary ID file");
+    const input_place place([&] { return block.string.card; });
     block.btype = settle_kind(block);
+    if (block.btype != 0) warn_of_unused_forcing(block);
     switch (block.btype) {
         case bnd_kind_flux:
             return append_flux(block);

@@ -9,7 +9,8 @@ namespace kor {
 
 struct boundary_block {
     bnd_string string;
-    int btype = -999;  // boundary_kind as the sub-blocks settle it; 0: one of them, but no kind yet
+    static constexpr int no_sub_block = -999;
+    int btype = no_sub_block;  // boundary_kind as the sub-blocks settle it; 0: one of them, but no kind yet
     bool has_flux = false, has_wse = false, has_vel = false, has_tide = false, has_parent = false,
          has_db = false;
 
@@ -54,9 +55,12 @@ void tidal_constituents_read(text_stream& cards);
 void harmonic_components_read(text_stream& cards);
 
 // Such a table and the card with its string make one boundary, in either order: the record that waits for
-// this half, or a new one.
-bnd_tidal_rec& tidal_record_for_string();
-bnd_tidal_rec& tidal_record_for_table();
+// the table which begins at this card, or a new one.
+bnd_tidal_rec& tidal_record_for_table(const std::string& card);
+
+std::string card_at_place(const text_stream& cards);  // "FILE, line N: CARD", of the last card read
+std::string next_card(const text_stream& cards);      // the name of the one to come; empty at the end
+void read_string_card(text_stream& cards, string_kind kind, bnd_string& boundary);
 
 // Degrees from the frame of the cards (clockwise from north) to that of the grid (counter-clockwise from its
 // x axis), or back.

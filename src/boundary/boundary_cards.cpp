@@ -4,17 +4,13 @@
 #include <utility>
 
 #include "base/run_state.h"
+#include "base/text.h"
 #include "boundary/boundary.h"
 #include "boundary/boundary_block.h"
 
 namespace kor {
 
 namespace {
-
-void read_cellstring(text_stream& cards, bnd_string& boundary) {
-    card_read_bid(cards, run.card_dir, boundary.bid_file, boundary.bid_path, boundary.bid);
-    boundary.bid_kind = 1;
-}
 
 void series_on_string(bnd_curve& series, const bnd_string& boundary) {
     series.data_file = boundary.bid_file;
@@ -25,17 +21,26 @@ template <class Record>
 card_entry string_card(std::vector<std::string_view> names, std::vector<Record>& records) {
     return {std::move(names), [&records](text_stream& cards) {
                 Record& boundary = records.emplace_back();
-                read_cellstring(cards, boundary);
+                read_string_card(cards, cell_string, boundary);
                 if constexpr (std::is_base_of_v<bnd_curve, Record>) series_on_string(boundary, boundary);
                 if constexpr (std::is_same_v<bnd_mwsevel_rec, Record>)
                     series_on_string(boundary.vel, boundary);
             }};
 }
 
+// The tidal record that waits for this half of its cards; else a new one, which then waits for the other
+// half.
+bnd_tidal_rec& tidal_record(int& waiting_for_this, int& waiting_for_other) {
+    if (waiting_for_this > 0) return bnd.tidal[std::exchange(waiting_for_this, 0) - 1];
+    bnd_tidal_rec& tide = bnd.tidal.emplace_back();
+    waiting_for_other = int(bnd.tidal.size());
+    return tide;
+}
+
 card_entry tidal_string_card(std::string_view name, bool corrections) {
     return {{name}, [corrections](text_stream& cards) {
-                bnd_tidal_rec& tide = tidal_record_for_string();
-                read_cellstring(cards, tide);
+                bnd_tidal_rec& tide = tidal_record(bnd.tidal_block_pending, bnd.tidal_string_pending);
+                read_string_card(cards, cell_string, tide);
                 tide.tidal = corrections;
             }};
 }
@@ -53,22 +58,29 @@ void take_damping(text_stream& cards) {
     bnd.vel_damping = std::clamp(bnd.vel_damping, 0.0f, 100.0f);
 }
 
-// The tidal record that waits for this half of its cards; else a new one, which then waits for the other
-// half.
-bnd_tidal_rec& tidal_record(int& waiting_for_this, int& waiting_for_other) {
-    if (waiting_for_this > 0) return bnd.tidal[std::exchange(waiting_for_this, 0) - 1];
-    bnd_tidal_rec& tide = bnd.tidal.emplace_back();
-    waiting_for_other = int(bnd.tidal.size());
-    return tide;
-}
-
 }  // namespace
 
-bnd_tidal_rec& tidal_record_for_string() {
-    return tidal_record(bnd.tidal_block_pending, bnd.tidal_string_pending);
+std::string card_at_place(const text_stream& cards) {
+    const std::string line = trimmed(cards.line(cards.line_number()));
+    return cards.place() + ": " + line.substr(line.find_first_not_of(" \t"));
 }
-bnd_tidal_rec& tidal_record_for_table() {
-    return tidal_record(bnd.tidal_string_pending, bnd.tidal_block_pending);
+
+std::string next_card(const text_stream& cards) {
+    for (int n = cards.line_number() + 1; n <= cards.line_count(); ++n)
+        if (std::string name = first_word(cards.line(n)); !name.empty()) return name;
+    return "";
+}
+
+void read_string_card(text_stream& cards, string_kind kind, bnd_string& boundary) {
+    boundary.card = card_at_place(cards);
+    card_read_bid(cards, run.card_dir, boundary.bid_file, boundary.bid_path, boundary.bid);
+    boundary.bid_kind = kind;
+}
+
+bnd_tidal_rec& tidal_record_for_table(const std::string& card) {
+    bnd_tidal_rec& tide = tidal_record(bnd.tidal_string_pending, bnd.tidal_block_pending);
+    if (tide.card.empty()) tide.card = card;
+    return tide;
 }
 
 bool bound_cards(text_stream& cards, const std::string& card) {
@@ -88,6 +100,7 @@ bool bound_cards(text_stream& cards, const std::string& card) {
          [](text_stream&) {}},
         {{"TIDAL_CORRECTIONS"}, take_corrections},
     };
+    const input_place place([&] { return cards.place(); });
     return table.read(cards, card);
 }
 

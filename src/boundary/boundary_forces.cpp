@@ -41,10 +41,12 @@ float wind_force(int i, const force_component& c) {
         if (wind.has_cell_wind()) force += c.cell_wind_stress(i);
         return force;
     }
-    const float current = c.velocity(i) - c.wave_velocity(i);
-    if (wind.wind_curve_on) force += c.wind - current;
-    if (wind.has_cell_wind()) force += c.cell_wind(i) - current;
-    return force * wind.windcoef(i) / grid.areap(i);
+    const auto stress = [&](float speed) {
+        return (speed - c.velocity(i) + c.wave_velocity(i)) * wind.windcoef(i) / grid.areap(i);
+    };
+    if (wind.wind_curve_on) force += stress(c.wind);
+    if (wind.has_cell_wind()) force += stress(c.cell_wind(i));
+    return force;
 }
 
 float external_force(int i, const force_component& c) {

@@ -132,14 +132,14 @@ void evaluate(bnd_tdb_wsevel_rec& boundary) {
 float ramped(float now, float init) { return now * timing.ramp + init * (1.0f - timing.ramp); }
 
 // A cell for which a parent has no level keeps its own.
-void ramp(bnd_level& boundary) {
+void ramp_levels(bnd_level& boundary) {
     for (int j = 1; j <= boundary.ncells; ++j) {
         float& level = boundary.wse_now(j);
         level = level == no_level ? flow.p(boundary.cells(j)) * gravinv : ramped(level, boundary.wse_init(j));
     }
 }
 
-void ramp(bnd_velocity& boundary) {
+void ramp_velocities(bnd_velocity& boundary) {
     for (int j = 1; j <= boundary.u_now.extent(); ++j) {
         boundary.u_now(j) = ramped(boundary.u_now(j), boundary.u_init(j));
         boundary.v_now(j) = ramped(boundary.v_now(j), boundary.v_init(j));
@@ -153,12 +153,10 @@ void bound_eval() {
         nest_read_wse(parent);
         if (parent.need_vel) nest_read_vel(parent);
     }
-    for_each_boundary([](int, auto& boundary) {
+    for_each_boundary([]<class Record>(int, Record& boundary) {
         evaluate(boundary);
-        if constexpr (requires(bnd_level * &level) { level = &boundary; })
-            ramp(static_cast<bnd_level&>(boundary));
-        if constexpr (requires(bnd_velocity * &velocity) { velocity = &boundary; })
-            ramp(static_cast<bnd_velocity&>(boundary));
+        if constexpr (std::is_base_of_v<bnd_level, Record>) ramp_levels(boundary);
+        if constexpr (std::is_base_of_v<bnd_velocity, Record>) ramp_velocities(boundary);
     });
 }
 

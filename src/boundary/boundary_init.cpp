@@ -29,11 +29,13 @@ void drop_repeated_levels() {
 void check_tidal_pairs() {
     if (bnd.tidal_string_pending > 0)
         diag_print_error("Missing tidal constituents for cell string", "Tread= T  Tide_read= F",
-                         "  Boundary ID file: " + bnd.tidal[bnd.tidal_string_pending - 1].bid_file);
+                         "  " + bnd.tidal[bnd.tidal_string_pending - 1].card);
     const auto has_no_string = [](const bnd_tidal_rec& tide) { return tide.bid_file.empty(); };
-    if (std::erase_if(bnd.tidal, has_no_string) > 0)
-        diag_print_warning("Missing cell string for tidal constituents",
-                           "  Tidal constituents will be ignored");
+    for (const bnd_tidal_rec& tide : bnd.tidal)
+        if (has_no_string(tide))
+            diag_print_warning("Missing cell string for tidal constituents",
+                               "  Tidal constituents will be ignored", "  " + tide.card);
+    std::erase_if(bnd.tidal, has_no_string);
 }
 
 // Directions on the cards were turned into the grid's frame as they were read.
@@ -41,6 +43,20 @@ void check_card_angle() {
     if (bnd.card_angle.value_or(grid.grid_angle) != grid.grid_angle)
         diag_print_warning("The card GRID_ANGLE stands behind boundary cards that give directions",
                            "  These directions and gradients do not take the grid's angle into account");
+}
+
+// A face can follow one condition only.
+void check_shared_faces() {
+    std::vector<const bnd_string*> owner(std::size_t(grid.ncells_total) + 1);  // by dummy cell
+    for_each_boundary([&](int, const bnd_string& boundary) {
+        const bnd_string* other = nullptr;
+        for_each_face(boundary, [&](int, int, int, int g) {
+            if (owner[g] == nullptr) owner[g] = &boundary;
+            if (owner[g] != &boundary) other = owner[g];
+        });
+        if (other != nullptr)
+            warn_about(boundary, {"Two boundaries lie on the same cell faces", "  " + other->card});
+    });
 }
 
 void list_cellstrings() {
@@ -57,14 +73,15 @@ void bound_init() {
     check_tidal_pairs();
     check_card_angle();
     if (grid.grid_type == grid_mesh && !bnd.xshore.empty())
-        diag_print_error("Cross-shore boundary condition not supported",
-                         "  Boundary ID file: " + bnd.xshore.front().bid_file);
+        diag_print_error("Cross-shore boundary condition not supported", "  " + bnd.xshore.front().card);
     for (bnd_parent_rec& parent : bnd.parents) bound_setup(parent);
     for_each_boundary([](int, auto& boundary) {
+        const input_place place([&] { return boundary.card; });
         bound_cells_from_id(boundary);
         bound_setup(boundary);
     });
     release_parent_grids();
+    check_shared_faces();
     list_cellstrings();
     find_walls();
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
 #include "flow/flow_state.h"
@@ -40,12 +41,29 @@ void set_times(bnd_curve& series, array1<float> times) {
     series.times = std::move(times);
 }
 
+[[noreturn]] void series_error(const bnd_curve& series, const std::string& reason) {
+    message_lines lines = {"Problem reading the series of a boundary", "  File: " + series.data_file};
+    if (!series.data_path.empty()) lines.push_back("  Path: " + series.data_path);
+    lines.push_back("  " + reason);
+    diag_print_error(lines);
+}
+
+// Between straight pieces a repeated time makes a jump; a polynomial through both points does not exist.
+void check_times(const bnd_curve& series) {
+    for (int t = 2; t <= series.npts; ++t) {
+        const float before = series.times(t - 1), time = series.times(t);
+        const bool is_jump = time == before && series.torder <= 1 && t > 2;
+        if (!(time > before) && !is_jump)
+            series_error(series, "Its times must increase, but point " + std::to_string(t) + " at " +
+                                     free_form(time) + " h follows " + free_form(before) + " h");
+    }
+}
+
 void check_series(const bnd_curve& series, int nvalues) {
     if (series.npts < 1 || nvalues != series.npts)
-        diag_print_error(
-            "Problem reading the series of a boundary", "  File: " + series.data_file,
-            "  Path: " + series.data_path,
-            "  It has " + std::to_string(series.npts) + " times and " + std::to_string(nvalues) + " values");
+        series_error(series, "It has " + std::to_string(series.npts) + " times and " +
+                                 std::to_string(nvalues) + " values");
+    check_times(series);
 }
 
 // One curve for the whole boundary; `name` is that of its values in a data file.
@@ -93,6 +111,7 @@ tsd_series read_cell_table(bnd_curve& series, int columns_per_cell, int ncells, 
 void read_cell_times(bnd_curve& series) {
     set_times(series, dset_read_real_property(series.data_file, series.data_path, "Times"));
     if (series.npts < 1) bnd_dataset_not_found(series.data_file, series.data_path, "Times");
+    check_times(series);
 }
 
 // A data file names the cells by their numbers in the grid file.
@@ -111,11 +130,26 @@ void bound_read_flux(bnd_flux_rec& boundary) { read_curve(boundary, "Flow", boun
 void bound_read_wse(bnd_wse_rec& boundary) { read_curve(boundary, "WaterLevel", boundary.values); }
 
 void bound_read_multi_wse(bnd_mwse_rec& boundary) {
-    if (is_cell_table(boundary.data_file)) {
-        boundary.values =
-            read_cell_table(boundary, 1, boundary.ncells, "Problem reading multiple wse data").values;
-        return;
-    }
+    if (!is_cell_table(boundary.data_file)) return bound_read_multi_wse_zelb(boundary);
+    boundary.values =
+        read_cell_table(boundary, 1, boundary.ncells, "Problem reading multiple wse data").values;
+}
+
+void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
+    bnd_curve& series = boundary.vel;
+    if (!is_cell_table(series.data_file)) return bound_read_multi_vel_zelb(boundary);
+    const tsd_series table =
+        read_cell_table(series, 2, boundary.ncells, "Problem reading multiple velocity data");
+    boundary.u_values.alloc(series.npts, boundary.ncells);
+    boundary.v_values.alloc(series.npts, boundary.ncells);
+    for (int j = 1; j <= boundary.ncells; ++j)
+        for (int t = 1; t <= series.npts; ++t) {
+            boundary.u_values(t, j) = table.values(t, 2 * j - 1);
+            boundary.v_values(t, j) = table.values(t, 2 * j);
+        }
+}
+
+void bound_read_multi_wse_zelb(bnd_mwse_rec& boundary) {
     read_cell_times(boundary);
     boundary.values.alloc(boundary.npts, boundary.ncells);
     for (int j = 1; j <= boundary.ncells; ++j) {
@@ -127,27 +161,13 @@ void bound_read_multi_wse(bnd_mwse_rec& boundary) {
     }
 }
 
-void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
+// A data file has the velocities through the four sides of a cell.
+void bound_read_multi_vel_zelb(bnd_mwsevel_rec& boundary) {
     bnd_curve& series = boundary.vel;
-    array2<float>&u = boundary.u_values, &v = boundary.v_values;
-    const bool in_table = is_cell_table(series.data_file);
-    tsd_series table;
-    if (in_table)
-        table = read_cell_table(series, 2, boundary.ncells, "Problem reading multiple velocity data");
-    else
-        read_cell_times(series);
-    u.alloc(series.npts, boundary.ncells);
-    v.alloc(series.npts, boundary.ncells);
-
+    read_cell_times(series);
+    boundary.u_values.alloc(series.npts, boundary.ncells);
+    boundary.v_values.alloc(series.npts, boundary.ncells);
     for (int j = 1; j <= boundary.ncells; ++j) {
-        if (in_table) {
-            for (int t = 1; t <= series.npts; ++t) {
-                u(t, j) = table.values(t, 2 * j - 1);
-                v(t, j) = table.values(t, 2 * j);
-            }
-            continue;
-        }
-        // A data file has the velocities through the four sides of a cell.
         const std::string dataset = cell_dataset("Velocity_", boundary.cells(j));
         const array1<float> left = read_cell_curve(series, "Left", dataset);
         if (left.extent() != series.npts) bnd_dataset_not_found(series.data_file, series.data_path, dataset);
@@ -159,10 +179,17 @@ void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
                 diag_print_error("Problem reading Multiple WSE-Vel BC", "  File:    " + series.data_file,
                                  "  Path:    " + series.data_path, "  Dataset: " + dataset);
         for (int t = 1; t <= series.npts; ++t) {
-            u(t, j) = (left(t) + right(t)) * 0.5f;
-            v(t, j) = (top(t) + bottom(t)) * 0.5f;
+            boundary.u_values(t, j) = (left(t) + right(t)) * 0.5f;
+            boundary.v_values(t, j) = (top(t) + bottom(t)) * 0.5f;
         }
     }
+}
+
+void bound_read_multi_wsevel_zelb(bnd_mwsevel_rec& boundary) {
+    boundary.vel.data_file = boundary.data_file;
+    boundary.vel.data_path = boundary.data_path;
+    bound_read_multi_vel_zelb(boundary);
+    bound_read_multi_wse_zelb(boundary);
 }
 
 }  // namespace kor

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "base/array.h"
@@ -29,12 +30,15 @@ enum boundary_kind {
     bnd_kind_tdb_wsevel
 };
 
+enum string_kind { cell_string = 1, node_string = 2 };
+
 // Where a boundary lies.
 struct bnd_string {
     int bid = 0;           // number of the string in its file
-    int bid_kind = 0;      // 1 cell string, 2 node string
+    int bid_kind = 0;      // string_kind
     std::string bid_file;  // Boundary ID file
     std::string bid_path;  // the string's text or path in it
+    std::string card;      // the card that names the string, with its file and line, for messages
     int ncells = 0;        // boundary cells
     array1<int> cells;     // (j) active cell, in string order
     array1<int> faces;     // (j) its face on the open boundary
@@ -252,9 +256,8 @@ void for_each_boundary(F f) {
 // The same for those with a water level.
 template <class F>
 void for_each_level_boundary(F f) {
-    for_each_boundary([&](int kind, auto& record) {
-        if constexpr (requires(bnd_level * &level) { level = &record; })
-            f(kind, static_cast<bnd_level&>(record));
+    for_each_boundary([&]<class Record>(int kind, Record& record) {
+        if constexpr (std::is_base_of_v<bnd_level, Record>) f(kind, static_cast<bnd_level&>(record));
     });
 }
 

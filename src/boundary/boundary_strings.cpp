@@ -2,26 +2,14 @@
 // file of numbered strings, or a row of mesh nodes, in such a text file or with the mesh itself.
 #include "boundary/boundary_strings.h"
 
-#include "base/messages.h"
+#include <set>
+
 #include "base/text.h"
 #include "base/text_stream.h"
 #include "datafile/zelb.h"
 #include "grid/grid.h"
 
 namespace kor {
-
-namespace {
-
-enum string_kind { cell_string = 1, node_string = 2 };
-
-struct boundary_face {
-    int cell, face;
-};
-
-[[noreturn]] void string_error(const bnd_string& boundary, const std::string& reason) {
-    diag_print_error("Invalid boundary string", "  Boundary ID file: " + boundary.bid_file,
-                     "  Boundary ID:      " + boundary.bid_path, "  " + reason);
-}
 
 // One string of a text file: the file tells the number of its strings, then for each one its length and its
 // numbers.
@@ -69,11 +57,21 @@ std::vector<int> bound_zelb_cells_read(const std::string& file, const std::strin
     return cells;
 }
 
-std::vector<int> mesh_nodestring(const bnd_string& boundary) {
-    if (boundary.bid < 1 || boundary.bid > int(grid.nodestrings.size()))
-        diag_print_error("Boundary ID does not exist", "  Boundary ID file: " + boundary.bid_file,
-                         "  Boundary ID:      " + boundary.bid_path);
-    return grid.nodestrings[boundary.bid - 1].nodes;
+std::vector<int> bound_nodestring_get(int number) {
+    if (number < 1 || number > int(grid.nodestrings.size())) diag_print_error("Boundary ID does not exist");
+    return grid.nodestrings[number - 1].nodes;
+}
+
+namespace {
+
+message_lines with_string(const bnd_string& boundary, message_lines lines) {
+    lines.push_back("  Boundary ID file: " + boundary.bid_file);
+    lines.push_back("  Boundary ID:      " + boundary.bid_path);
+    return lines;
+}
+
+[[noreturn]] void string_error(const bnd_string& boundary, const std::string& reason) {
+    diag_print_error(with_string(boundary, {"Invalid boundary string", "  " + reason}));
 }
 
 // The cells or nodes of the string, as their file numbers them.
@@ -85,7 +83,7 @@ std::vector<int> read_string(const bnd_string& boundary) {
     }
     if (extension == "2dm") {
         if (boundary.bid_kind == cell_string) diag_print_error("Only nodestrings allowed in *.2dm files");
-        return mesh_nodestring(boundary);
+        return bound_nodestring_get(boundary.bid);
     }
     return bound_bid_read(boundary.bid_file, boundary.bid);
 }
@@ -95,7 +93,8 @@ bool is_outer_face(int k, int i) { return grid.cell2cell(k, i) > grid.ncells; }
 // The boundary faces of a row of active cells. A cell inside the row has all its outer faces there. A cell at
 // an end may also face out across the row, at a corner or a step of the coast: it takes only the sides on
 // which its neighbour in the row faces out.
-std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells) {
+template <class Side>
+std::vector<boundary_face> faces_along(const std::vector<int>& cells, Side side_of) {
     std::vector<boundary_face> found;
     const auto add_outer_faces = [&](int i) {
         for (int k = 1; k <= grid.ncface(i); ++k)
@@ -103,11 +102,11 @@ std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells)
     };
     const auto add_outer_face = [&](int i, int side) {
         for (int k = 1; k <= grid.ncface(i); ++k)
-            if (is_outer_face(k, i) && grid.face_dir(k, i) == side) return found.push_back({i, k});
+            if (is_outer_face(k, i) && side_of(k, i) == side) return found.push_back({i, k});
     };
     const auto add_end = [&](int end, int inner) {
         for (int k = 1; k <= grid.ncface(inner); ++k)
-            if (is_outer_face(k, inner)) add_outer_face(end, grid.face_dir(k, inner));
+            if (is_outer_face(k, inner)) add_outer_face(end, side_of(k, inner));
     };
     const std::size_t n = cells.size();
     if (n == 1) {
@@ -149,10 +148,27 @@ std::vector<boundary_face> bound_nodes_to_faces(const bnd_string& boundary, cons
     return found;
 }
 
+void set_faces(bnd_string& boundary, const std::vector<boundary_face>& faces) {
+    boundary.ncells = int(faces.size());
+    boundary.cells.alloc(boundary.ncells);
+    boundary.faces.alloc(boundary.ncells);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        boundary.cells(j) = faces[j - 1].cell;
+        boundary.faces(j) = faces[j - 1].face;
+    }
+}
+
 }  // namespace
 
+std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells) {
+    return faces_along(cells, [](int k, int i) { return int(grid.face_dir(k, i)); });
+}
+
+std::vector<boundary_face> bound_cellstring_faces_bynum(const std::vector<int>& cells) {
+    return faces_along(cells, [](int k, int) { return k; });
+}
+
 void bound_cells_from_id(bnd_string& boundary) {
-    const input_place place([&] { return boundary.bid_file; });
     std::vector<int> string = read_string(boundary);
     std::vector<boundary_face> found;
     if (boundary.bid_kind == cell_string) {
@@ -165,14 +181,22 @@ void bound_cells_from_id(bnd_string& boundary) {
         diag_print_error("Invalid boundary string type");
     }
     if (found.empty()) string_error(boundary, "None of its cells lies on the edge of the grid");
+    set_faces(boundary, found);
+}
 
-    boundary.ncells = int(found.size());
-    boundary.cells.alloc(boundary.ncells);
-    boundary.faces.alloc(boundary.ncells);
-    for (int j = 1; j <= boundary.ncells; ++j) {
-        boundary.cells(j) = found[j - 1].cell;
-        boundary.faces(j) = found[j - 1].face;
-    }
+void drop_repeated_faces(bnd_string& boundary) {
+    std::set<std::pair<int, int>> seen;
+    std::vector<boundary_face> kept;
+    for (int j = 1; j <= boundary.ncells; ++j)
+        if (seen.emplace(boundary.cells(j), boundary.faces(j)).second)
+            kept.push_back({boundary.cells(j), boundary.faces(j)});
+    set_faces(boundary, kept);
+}
+
+void warn_about(const bnd_string& boundary, message_lines lines) {
+    lines = with_string(boundary, std::move(lines));
+    lines.push_back("  " + boundary.card);
+    diag_print_warning(lines);
 }
 
 }  // namespace kor

@@ -77,14 +77,13 @@ constexpr card_choice flux_units[] = {
 };
 
 // A unit word is optional; a comment behind the value is none.
-void take_flux_unit(const text_stream& cards, const std::string& word, int& units) {
+void take_flux_unit(const std::string& word, int& units) {
     if (is_comment(word)) return;
     const card_choice* unit = find_choice(flux_units, word);
     if (unit == nullptr)
         diag_print_error("Unrecognized Flux Units",
                          " Optional units are:", "  CUBIC_METERS_PER_SECOND_PER_CELL",
-                         "  CUBIC_METERS_PER_SECOND_PER_BOUNDARY", "  CUBIC_FEET_PER_SECOND_PER_BOUNDARY",
-                         "  " + cards.place());
+                         "  CUBIC_METERS_PER_SECOND_PER_BOUNDARY", "  CUBIC_FEET_PER_SECOND_PER_BOUNDARY");
     units = unit->code;
 }
 
@@ -102,15 +101,11 @@ void read_sub_block(text_stream& cards, const card_table& table, std::vector<std
         cards.step_back();
         return;
     }
-    for (int n = cards.line_number() + 1; n <= cards.line_count(); ++n) {
-        const std::string next = first_word(cards.line(n));
-        if (next.empty()) continue;
-        if (std::find(end_names.begin(), end_names.end(), next) == end_names.end())
-            diag_print_warning(
-                "Only the first " + std::to_string(max_lines) + " lines of a boundary's sub-block are read",
-                "  " + cards.place());
-        return;
-    }
+    const std::string next = next_card(cards);
+    if (!next.empty() && std::find(end_names.begin(), end_names.end(), next) == end_names.end())
+        diag_print_warning(
+            "Only the first " + std::to_string(max_lines) + " lines of a boundary's sub-block are read",
+            "  " + cards.place());
 }
 
 float turn_direction(float degrees) {
@@ -136,7 +131,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
              if (read_free(cards.line(cards.line_number()), name, flux.q_const, unit) ==
                  read_status::bad_value)
                  card_error(cards);
-             take_flux_unit(cards, unit, flux.units);
+             take_flux_unit(unit, flux.units);
              flux.flux_kind = 1;
              has_data = true;
          }},
@@ -150,7 +145,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
          [&](text_stream& cards) {
              std::string name, unit;
              read_free(cards.line(cards.line_number()), name, unit);
-             take_flux_unit(cards, unit, flux.units);
+             take_flux_unit(unit, flux.units);
          }},
         {{"INFLOW_DIRECTION", "INFLOW_ANGLE", "ANGLE", "DIRECTION", "POSITIVE_FLOW_DIRECTION"},
          [&](text_stream& cards) { flux.inflow_dir = card_direction(cards); }},
@@ -164,7 +159,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
         limited_card({"TIME_SMOOTH_WIDTH"}, flux.tsmooth_width, 0, 9),
     };
     read_sub_block(cards, table, {"FLUX_BOUNDARY_END", "FLUX_END"}, 10);
-    if (!has_data) diag_print_error("Input flux data must be specified for flux block", "  " + cards.place());
+    if (!has_data) diag_print_error("Input flux data must be specified for flux block");
     block.btype = bnd_kind_flux;
 }
 
@@ -208,7 +203,7 @@ void wse_block(text_stream& cards, boundary_block& block) {
              } else {
                  diag_print_error("Invalid value for card WSE_CONSTITUENTS",
                                   "  Valid options are:", "    TIDAL_CONSTITUENTS",
-                                  "    HARMONIC_CONSTITUENTS", "    TIDAL_DATABASE", "  " + cards.place());
+                                  "    HARMONIC_CONSTITUENTS", "    TIDAL_DATABASE");
              }
          }},
         switch_card({"WSE_OUTPUT", "OUT", "OUTPUT"}, level.wse_out),
@@ -225,8 +220,7 @@ void wse_block(text_stream& cards, boundary_block& block) {
         {{"WSE_GRADIENTS"},
          [&](text_stream& cards) {
              if (block.btype == bnd_kind_mwse)
-                 diag_print_error("Cannot specify wse gradients for ", "   nested boundary conditions",
-                                  "  " + cards.place());
+                 diag_print_error("Cannot specify wse gradients for ", "   nested boundary conditions");
              float gx = 0.0f, gy = 0.0f;
              card_read(cards, gx, gy);
              note_grid_angle();
@@ -255,7 +249,7 @@ void vel_block(text_stream& cards, boundary_block& block) {
              card_read(cards, word);
              if (word != "TIDAL_DATABASE")
                  diag_print_error("Invalid value for card VEL_CONSTITUENTS",
-                                  "  Only valid options is:", "    TIDAL_DATABASE", "  " + cards.place());
+                                  "  Only valid options is:", "    TIDAL_DATABASE");
              block.btype = bnd_kind_tdb_wse;
          }},
         switch_card({"VEL_OUTPUT", "OUT", "OUTPUT"}, vel.vel_out),
@@ -272,8 +266,7 @@ void vel_block(text_stream& cards, boundary_block& block) {
 void parent_block(text_stream& cards, boundary_block& block) {
     if (block.btype != 0 && block.btype != bnd_kind_nest_wse && block.btype != bnd_kind_nest_wsevel)
         diag_print_error("Found conflicing boundary specifications",
-                         "  Parent block specification conflicts with the boundary type",
-                         "  " + cards.place());
+                         "  Parent block specification conflicts with the boundary type");
     bnd_parent_rec& parent = block.parent;
     std::string parameters_file, folder;
     const auto solution_card = [&](card_names names, std::string& file, std::string& path) -> card_entry {

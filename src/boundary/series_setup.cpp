@@ -2,11 +2,11 @@
 // levels and currents for each of its cells; and the cross-shore boundary, which has no series.
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "base/vector_field.h"
 #include "boundary/boundary_series.h"
 #include "boundary/boundary_setup.h"
+#include "boundary/boundary_strings.h"
 #include "grid/grid_def.h"
 
 namespace kor {
@@ -76,6 +76,7 @@ float inward_direction(const bnd_string& boundary) {
 }  // namespace
 
 void bound_setup(bnd_flux_rec& boundary) {
+    drop_repeated_faces(boundary);  // each would take a share of the discharge that no face carries
     if (boundary.inflow_dir < -900.0f) boundary.inflow_dir = inward_direction(boundary);
     const float factor = flux_factor(boundary);
     if (boundary.flux_kind != 2) {

@@ -3,6 +3,7 @@
 
 #include "base/messages.h"
 #include "boundary/boundary_setup.h"
+#include "boundary/boundary_strings.h"
 #include "boundary/tidal_database.h"
 #include "flow/flow_state.h"
 #include "grid/grid_def.h"
@@ -36,11 +37,9 @@ void lead_phases(bnd_tidal_rec& boundary) {
 
 void bound_setup(bnd_tidal_rec& boundary) {
     if (boundary.ncons == 0)
-        diag_print_warning("Tidal boundary without constituents: its water level does not vary",
-                           "  Boundary ID file: " + boundary.bid_file,
-                           "  Boundary ID:      " + boundary.bid_path);
+        warn_about(boundary, {"Tidal boundary without constituents: its water level does not vary"});
     // Constituents from a harmonic table have no nodal factors, whatever the cards say of corrections.
-    if (boundary.nodal_f.empty()) boundary.tidal = false;
+    if (boundary.ncons > 0 && boundary.nodal_f.empty()) boundary.tidal = false;
     alloc_sloped_levels(boundary);
     lead_phases(boundary);
 }

@@ -17,11 +17,11 @@ constexpr int most_lines = 37;           // of a table that stands alone
 // The constituents that a table names, with the factors of the run's year.
 class constituent_list {
   public:
-    constituent_list() : known_(tide_const_table(timing.start_date[0])) {
+    explicit constituent_list(const text_stream& cards) : known_(tide_const_table(timing.start_date[0])) {
         if (timing.start_date[0] == 0)
             diag_print_warning("Tidal constituents before the starting date of the run",
                                "  Their nodal factors and equilibrium arguments are missing",
-                               "  The card with the starting date must come first");
+                               "  The card with the starting date must come first", "  " + cards.place());
     }
 
     // Takes amplitude and phase from the card's line when the name is that of a constituent. One that comes
@@ -34,7 +34,8 @@ class constituent_list {
             chosen_.push_back(k);
             return;
         }
-        if (!name.empty()) card_not_found("Tidal constituent " + std::string(name));
+        if (!name.empty() && !is_comment(first_word(cards.line(cards.line_number()))))
+            card_not_found("Tidal constituent " + std::string(name));
     }
 
     void store(bnd_tidal_rec& tide, float to_metres, float to_radians) const {
@@ -97,12 +98,13 @@ card_entry incident_direction_card(bnd_tidal_rec& tide) {
 
 void tidal_constituents_read(text_stream& cards) {
     constexpr std::size_t name_start = 18;  // the constituent's name ends the first word, behind 18 letters
-    constituent_list constituents;
+    const std::string card = card_at_place(cards);
+    constituent_list constituents(cards);
     for (int line = 0; line < most_lines; ++line) {
         std::string word;
         if (!next_word(cards, word)) {
             diag_print_warning("The file ends within a table of tidal constituents, which is ignored",
-                               "  " + cards.place());
+                               "  " + card);
             return;
         }
         const std::string name = word.size() > name_start ? word.substr(name_start, 6) : "";
@@ -112,11 +114,16 @@ void tidal_constituents_read(text_stream& cards) {
         }
         constituents.take(cards, name);
     }
-    constituents.store(tidal_record_for_table(), 1.0f, radians);
+    if (!next_card(cards).ends_with("_END"))
+        diag_print_warning("A table of tidal constituents ends without its end card after " +
+                               std::to_string(most_lines) + " lines",
+                           "  Cards among these lines are not read", "  " + card);
+    constituents.store(tidal_record_for_table(card), 1.0f, radians);
     console_line("Tidal Constituents read");
 }
 
 void harmonic_components_read(text_stream& cards) {
+    const std::string card = card_at_place(cards);
     std::vector<harmonic> harmonics;
     std::string word;
     for (int line = 0; line < most_lines && next_word(cards, word); ++line) {
@@ -135,13 +142,13 @@ void harmonic_components_read(text_stream& cards) {
         if (by_half_speed) next.speed = 180.0f * half_speed;
         harmonics.push_back(next);
     }
-    store_harmonics(harmonics, tidal_record_for_table(), 1.0f, radians, radians);
+    store_harmonics(harmonics, tidal_record_for_table(card), 1.0f, radians, radians);
     console_line("Harmonic components read");
 }
 
 void tidal_block(text_stream& cards, boundary_block& block) {
     std::string amplitude_unit = "m", phase_unit = "deg";
-    constituent_list constituents;
+    constituent_list constituents(cards);
     const card_table table = {
         unit_card("AMPLITUDE_UNITS", amplitude_unit),
         unit_card("PHASE_UNITS", phase_unit),

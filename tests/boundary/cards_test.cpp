@@ -103,13 +103,16 @@ TEST_F(BoundaryCards, SubBlocksDecideTheKindOfBoundary) {
         {"WSE_BEGIN\nWSE_CONSTITUENTS M2\nWSE_END\n", "Invalid value for card WSE_CONSTITUENTS\n"},
         {"VEL_BEGIN\nVEL_CONSTITUENTS TIDAL\nVEL_END\n", "Invalid value for card VEL_CONSTITUENTS\n"},
         {offset + "PARENT_BEGIN\nPARENT_END\n", "Must specify at the parent grid or control file"},
+        {offset + "PARENT_BEGIN\nCTL_FILE a.txt\nPARENT_END\n", "Invalid Parent Control File Name:\na.txt"},
+        {offset + "PARENT_BEGIN\nCTL_FILE a.15\nPARENT_END\n", "Could not find Parent Grid File:\na.grd"},
+        {offset + "PARENT_BEGIN\nGRID_FILE a.h5\nPARENT_END\n", "Could not find Parent Grid File:\na.h5"},
     };
     for (const auto& c : contradictions) {
         restart();
         EXPECT_EQ(fatal_message([&] { take_block(c.sub_blocks); }).substr(0, c.message.size()), c.message);
     }
     EXPECT_EQ(fatal_message([&] { take("BOUNDARY_BEGIN\n" + value + "BOUNDARY_END\n"); }),
-              "Missing Boundary ID file\n");
+              "Missing Boundary ID file\n  case.korcards, line 5\n");
 }
 
 TEST_F(BoundaryCards, BlocksFillTheirRecord) {
@@ -299,6 +302,23 @@ TEST_F(BoundaryCards, NestedBoundariesShareTheirParent) {
     EXPECT_EQ(bnd.nest_wse[0].wse_out_file, folder.file("Nest_bnd_wse3.tsd"));
     EXPECT_EQ(bnd.nest_wsevel[0].vel_out_file, "/tmp/currents.tsd");
     EXPECT_EQ(bnd.nest_wsevel[0].wse_out_file, "");
+}
+
+TEST_F(BoundaryCards, OnlyTheFirstParentsMeshMayHaveAnyName) {
+    const auto nest_in = [&](const std::string& mesh) {
+        take_block("WSE_BEGIN\nWSE_END\nPARENT_BEGIN\nGRID_FILE " + mesh + "\nPARENT_END\n");
+    };
+    nest_in("coast.mesh");
+    nest_in("coast.mesh");
+    EXPECT_EQ(bnd.parents.size(), 1u);
+    EXPECT_TRUE(fatal_message([&] { nest_in("shelf.mesh"); }).starts_with("Invalid Parent Grid File Name"));
+}
+
+TEST_F(BoundaryCards, ABlockWithAStringAloneIsPassedOver) {
+    testing::internal::CaptureStdout();
+    take_block("NAME Sea\n! later\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+    EXPECT_TRUE(kinds().empty());
 }
 
 TEST_F(BoundaryCards, TidalDatabasesTakeNamesOverSeveralLines) {

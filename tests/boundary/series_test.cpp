@@ -90,6 +90,9 @@ TEST_F(BoundarySeries, GiveEachCellItsOwnCurve) {
         write_array(data, "West/Bottom", velocity, {cell, 1.0f});
     }
     data.reset();
+    auto at_once = level;
+    at_once.vel = {};
+    bound_read_multi_wsevel_zelb(at_once);
     bound_read_multi_wse(level);
     bound_read_multi_vel(level);
 
@@ -102,7 +105,7 @@ TEST_F(BoundarySeries, GiveEachCellItsOwnCurve) {
     bound_read_multi_vel(in_table);
 
     const int cells[] = {1, 5, 9};
-    for (const auto* series : {&level, &in_table})
+    for (const auto* series : {&level, &at_once, &in_table})
         for (int j = 1; j <= 3; ++j) {
             EXPECT_EQ(series->values(1, j), cells[j - 1]);
             EXPECT_EQ(series->values(2, j), 2 * cells[j - 1]);
@@ -138,6 +141,15 @@ TEST_F(BoundarySeries, ThatDoNotFitStopTheRun) {
     cells.data_file = folder.file("series.h5");
     cells.data_path = "Sea";
     EXPECT_NE(fatal_message([&] { bound_read_multi_wse(cells); }).find("WaterLevel_1"), std::string::npos);
+}
+
+TEST_F(BoundarySeries, RepeatATimeOnlyForAJumpBetweenStraightPieces) {
+    bnd_wse_rec level;
+    level.data_file = folder.write("gate.xys", "XYS 1 4 \"level\"\n0 0\n1 0\n1 2\n2 2\n");
+    level.torder = 1;
+    EXPECT_EQ(fatal_message([&] { bound_read_wse(level); }), "");
+    level.torder = 2;
+    EXPECT_NE(fatal_message([&] { bound_read_wse(level); }).find("point 3"), std::string::npos);
 }
 
 TEST_F(BoundarySeries, AreSmoothedAndConvertedOnce) {

@@ -89,7 +89,7 @@ TEST(BoundarySetup, CrossShoreStringsStartAtTheirDeeperEnd) {
     EXPECT_EQ(bnd.xshore[0].cells(4), 1);
 
     make_mesh_grid(3, 2);
-    EXPECT_EQ(fatal_message(bound_init).substr(0, 46), "Cross-shore boundary condition not supported\n ");
+    EXPECT_EQ(fatal_message(bound_init).substr(0, 45), "Cross-shore boundary condition not supported\n");
 }
 
 TEST(BoundarySetup, TidesWithoutTheirOtherHalf) {

@@ -50,6 +50,12 @@ TEST(BoundaryStrings, CellsActThroughTheirFacesOnTheEdge) {
     }
 }
 
+TEST(BoundaryStrings, FaceNumbersStandForSidesOnCartesianGrids) {
+    make_small_coast();
+    const std::vector<int> round_a_corner = {9, 5, 1, 2, 3};
+    EXPECT_EQ(bound_cellstring_faces_bynum(round_a_corner), bound_cellstring_faces(round_a_corner));
+}
+
 TEST(BoundaryStrings, ComeFromDataFiles) {
     const temp_folder folder;
     make_small_coast();

@@ -225,5 +225,36 @@ TEST(BoundarySummary, ShowsWhereBoundariesTakeTheirValuesFrom) {
                   "        Units:                  METERS\n");
 }
 
+TEST(BoundarySummary, LaysOutTheOtherKindsWithLabelsOfTheirOwn) {
+    bound_default();
+    add(bnd.mwse, 3).npts = 5;
+    bnd.parents.emplace_back().par_start_day = cal2realday({2014, 5, 20, 6, 30, 0});
+    add(bnd.nest_wse, 3).parent = 1;
+    auto& database = add(bnd.tdb_wsevel, 1);
+    give_constituent(database);
+    for (auto* table : {&database.amp, &database.phase, &database.u_phase, &database.v_phase})
+        table->alloc(1, 1);
+    database.u_amp.alloc(1, 1, 0.25f);
+    database.v_amp.alloc(1, 1, 0.5f);
+    database.vel_out = true;
+    const std::string text = summary();
+    std::size_t at = 0;
+    for (const char* line : {
+             "    Multiple Water Level Boundary:  1\n",
+             "        Data Points:                 5\n",
+             "          Iterations:               0\n",
+             "        WSE Input: \n",
+             "    Tidal Database Water Level and Velocity Boundary:  1\n",
+             "      Summary of U-Velocity Constitients:\n",
+             "                  Speed        [m/s]              [deg]         Factor   Arg.\n",
+             "       1  S2     30.00000  0.250 0.250 0.250",
+             "      Summary of V-Velocity Constitients:\n",
+             "       1  S2     30.00000  0.500 0.500 0.500",
+             "        WSE Output:               OFF\n",
+             "        Velocity Output:          ON\n",
+         })
+        ASSERT_NE(at = text.find(line, at), std::string::npos) << line << text;
+}
+
 }  // namespace
 }  // namespace kor

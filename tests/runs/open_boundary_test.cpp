@@ -3,9 +3,12 @@
 
 #include <cmath>
 #include <complex>
+#include <numeric>
 
 #include "base/calendar.h"
 #include "boundary/tidal_database.h"
+#include "datafile/plain_hdf5.h"
+#include "datafile/zelb.h"
 #include "io/series.h"
 #include "step_lines.h"
 #include "support/program_run.h"
@@ -46,6 +49,21 @@ std::string run_case(const temp_folder& folder, const std::string& cards) {
     return result.console;
 }
 
+// Cards that write the levels at the times "start end increment", in hours.
+std::string level_output(const std::string& times) {
+    return "KOR_VERSION 4.1\nSIMULATION_LABEL Run\nTIME_LIST_1 1 " + times + " hrs\nWSE_OUT_TIMES_LIST 1\n";
+}
+
+// What they wrote: a row of all cells for each time.
+std::vector<std::vector<double>> written_levels(const temp_folder& folder) {
+    const std::string file = folder.file("case_wse.h5");
+    const std::vector<double> values = plain_file_values(file, "Run/Water_Elevation/Values");
+    std::vector<std::vector<double>> rows(plain_file_values(file, "Run/Water_Elevation/Times").size());
+    for (std::size_t n = 0; n < values.size(); ++n)
+        rows[n / (values.size() / rows.size())].push_back(values[n]);
+    return rows;
+}
+
 // Open boundaries of every shape
 struct basin_case {
     std::string name, grid, string;
@@ -83,35 +101,56 @@ TEST(OpenBoundaries, ADischargeFillsABasinByItsVolume) {
         const std::string console =
             run_case(folder, basin.grid + "HYDRO_TIMESTEP 60 sec\nDURATION_RUN 1\nWATER_BALANCE ON\n" +
                                  boundary(basin.string, "FLUX_BEGIN\nFLUX_VALUE 5 \"m^3/s\"\nFLUX_END"));
-        EXPECT_NEAR(last_volume_balance(console).gained, 5.0 * 3600.0, 20.0) << basin.name;
+        EXPECT_NEAR(last_volume_balance(console).gained, 5.0 * 3600.0, 5.0) << basin.name;
     }
 }
 
-// A tide of 0.1 m at the mouth of a channel, 60 km long and 10 m deep, with friction r h u
+TEST(OpenBoundaries, TheLevelsOfABasinHoldTheWaterOfItsDischarge) {
+    const std::pair<const char*, const char*> strings[] = {
+        {"a side", "4 cells\n9 17 25 33"},
+        {"round a corner", "5 cells\n17 9 1 2 3"},
+        {"with a cell twice", "5 cells\n9 17 17 25 33"},
+    };
+    for (const auto& [name, string] : strings) {
+        const temp_folder folder;
+        write_basin(folder, 8, 6, 100.0f, 2.0f);
+        folder.write("sides.bid", std::string("1 string\n") + string + "\n");
+        folder.write("flood.xys", "XYS 1 3 \"flood\"\n0 0\n1 20\n2 0\n");
+        run_case(folder, cartesian + level_output("3 3 0") + "HYDRO_TIMESTEP 60 sec\nDURATION_RUN 3\n" +
+                             boundary("CELLSTRING sides.bid 1",
+                                      "FLUX_BEGIN\nCURVE flood.xys\nUNITS 'm^3/s'\nFLUX_END"));
+        const std::vector<double> levels = written_levels(folder).back();
+        EXPECT_NEAR(1e4 * std::accumulate(levels.begin(), levels.end(), 0.0), 20.0 * 3600.0, 1.0) << name;
+    }
+}
+
+// A tide of 0.1 m and 12 hours at the mouth of a channel, 60 km long and 10 m deep, with friction r h u
 TEST(OpenBoundaries, ATideEntersAChannelAsALongWave) {
     const temp_folder folder;
-    write_basin(folder, 60, 1, 1000.0f, 10.0f);
-    folder.write("mouth.bid", "1 string\n1 cell\n1\n");
-    const std::string console = run_case(
+    write_basin(folder, 60, 3, 1000.0f, 10.0f);
+    folder.write("mouth.bid", "1 string\n3 cells\n1 61 121\n");
+    run_case(
         folder,
-        std::string(cartesian) +
+        cartesian + level_output("61 72 1") +
             "HYDRO_TIMESTEP 5 min\nDURATION_RUN 72\nDURATION_RAMP 12 hrs\nTEMPORAL_SCHEME THREE-LEVEL\n"
-            "LINEAR_FRICTION_COEF_CONSTANT 1.0E-4\nUSE_ADVECTION_TERMS OFF\nNARROW_CHANNELS ON\n" +
-            boundary("CELLSTRING mouth.bid 1",
-                     wse("WSE_CONSTITUENTS HARMONIC") +
-                         "\nHARMONIC_BEGIN\nHARMONIC 28.984104 0.1 0\nHARMONIC_END"));
+            "LINEAR_FRICTION_COEF_CONSTANT 1.0E-4\nUSE_ADVECTION_TERMS OFF\nUSE_WALL_FRICTION_TERMS OFF\n" +
+            boundary("CELLSTRING mouth.bid 1", "HARMONIC_BEGIN\nHARMONIC 30 0.1 0\nHARMONIC_END"));
+    const auto levels = written_levels(folder);
+    ASSERT_EQ(levels.size(), 12u);
 
-    // The level is given at the centre of the cell outside, 500 m before the mouth.
     using namespace std::complex_literals;
-    const double speed = 28.984104 * M_PI / 180.0 / 3600.0;
+    const double speed = 2.0 * M_PI / (12.0 * 3600.0);
     const std::complex<double> k = std::sqrt(1i * speed * (1i * speed + 1e-4) / (9.81 * 10.0));
-    const std::complex<double> end = 0.1 * std::cosh(k * 500.0) / std::cosh(k * 60500.0);
-    step_line high;
-    for (const step_line& step : step_lines(console))
-        if (step.time > 60.0 * 3600.0 && step.level > high.level) high = step;
-    EXPECT_EQ(high.level_cell, 60);
-    EXPECT_NEAR(high.level, std::abs(end), 0.001);
-    EXPECT_NEAR(std::remainder(speed * high.time + std::arg(end), 2.0 * M_PI), 0.0, 0.03);
+    for (int column = 0; column < 60; ++column) {
+        std::complex<double> wave;
+        for (int n = 0; n < 12; ++n)
+            wave += levels[n][60 + column] * std::exp(-1i * speed * 3600.0 * (61.0 + n)) / 6.0;
+        // The level is given at the centre of the cell outside, 500 m before the mouth.
+        const double to_end = 59500.0 - 1000.0 * column;
+        const std::complex<double> theory = 0.1 * std::cosh(k * to_end) / std::cosh(k * 60500.0);
+        EXPECT_NEAR(std::abs(wave / theory), 1.0, 0.003) << column;
+        EXPECT_NEAR(std::arg(wave / theory), 0.0, 0.005) << column;
+    }
 }
 
 // A basin small enough to follow the sea
@@ -130,6 +169,28 @@ TEST(OpenBoundaries, ABasinTakesTheLevelOfItsBoundary) {
     }
 }
 
+// A basin of one kilometre follows the sea within millimetres, and all ways to give that sea agree closer.
+void expect_basin_to_follow(const std::function<double(double hours)>& sea,
+                            const std::function<void(const temp_folder&)>& write_series,
+                            const std::vector<std::string>& boundaries) {
+    std::vector<std::vector<double>> first;
+    for (const std::string& cards : boundaries) {
+        const temp_folder folder;
+        write_basin(folder, 5, 3, 200.0f, 5.0f);
+        folder.write("sides.bid", "1 string\n3 cells\n1 6 11\n");
+        write_series(folder);
+        run_case(folder,
+                 cartesian + level_output("2 18 1") + "HYDRO_TIMESTEP 15 min\nDURATION_RUN 18\n" + cards);
+        const auto levels = written_levels(folder);
+        ASSERT_EQ(levels.size(), 17u) << cards;
+        if (first.empty()) first = levels;
+        for (std::size_t n = 0; n < levels.size(); ++n) {
+            EXPECT_NEAR(levels[n].back(), sea(2.0 + double(n)), 0.001) << cards << n;
+            EXPECT_NEAR(levels[n].back(), first[n].back(), 1e-4) << cards << n;
+        }
+    }
+}
+
 TEST(OpenBoundaries, OneTideComesFromConstituentsHarmonicsAndSeries) {
     const tide_constituent m2 = tide_const_table(2020).front();
     const double amp = 0.5, phase = 40.0, before = (31 + 29) * 24.0 + 6.0;  // hours of the year
@@ -142,30 +203,59 @@ TEST(OpenBoundaries, OneTideComesFromConstituentsHarmonicsAndSeries) {
         curve += std::to_string(i / 4.0) + " " + std::to_string(level(i / 4.0)) + "\n";
     const std::string harmonic = std::to_string(m2.speed) + " " + std::to_string(m2.nodal_f * amp) + " " +
                                  std::to_string(phase - m2.eq_arg - m2.speed * before);
-    const std::string forcings[] = {
-        wse("WSE_CONSTITUENTS TIDAL") +
-            "\nTIDAL_CONSTITUENTS_BEGIN\nCONSTITUENT M2 0.5 40\nTIDAL_CONSTITUENTS_END",
-        wse("WSE_CONSTITUENTS HARMONIC") + "\nHARMONIC_BEGIN\nHARMONIC " + harmonic + "\nHARMONIC_END",
-        wse("WSE_CURVE tide.xys"),
-    };
-    for (const std::string& forcing : forcings) {
-        const temp_folder folder;
-        write_basin(folder, 5, 3, 200.0f, 5.0f);
-        folder.write("sides.bid", "1 string\n3 cells\n1 6 11\n");
-        folder.write("tide.xys", curve);
-        const std::string console =
-            run_case(folder, std::string(cartesian) + "HYDRO_TIMESTEP 15 min\nDURATION_RUN 18\n" +
-                                 boundary("CELLSTRING sides.bid 1", forcing));
-        const auto steps = step_lines(console);
-        ASSERT_EQ(steps.size(), 72u) << forcing;
-        // A basin of one kilometre follows the sea within millimetres.
-        for (std::size_t n = 8; n < steps.size(); ++n)
-            EXPECT_NEAR(steps[n].level, level(steps[n].time / 3600.0), 0.003) << forcing << steps[n].time;
-    }
+    const std::string string = "CELLSTRING sides.bid 1";
+    expect_basin_to_follow(
+        level, [&](const temp_folder& folder) { folder.write("tide.xys", curve); },
+        {
+            boundary(string,
+                     wse("WSE_CONSTITUENTS TIDAL") + "\nTIDAL_BEGIN\nCONSTITUENT M2 0.5 40\nTIDAL_END"),
+            "TIDAL_" + string +
+                "\nTIDAL_CONSTITUENTS_BEGIN\nTIDAL_CONSTITUENT_M2 0.5 40\nTIDAL_CONSTITUENTS_END\n",
+            boundary(string, wse("WSE_CONSTITUENTS HARMONIC") + "\nHARMONIC_BEGIN\nHARMONIC " + harmonic +
+                                 "\nHARMONIC_END"),
+            "HARMONIC_BEGIN\nM2 " + harmonic + "\nHARMONIC_END\nHARMONIC_" + string + "\n",
+            boundary(string, wse("WSE_CURVE tide.xys")),
+        });
 }
 
-// The slope drives a current that linear friction balances: the largest current equals that of the mean
-// slope, so the slope is the same everywhere.
+// A rising sea whose record begins 13 h 7 min before the run and ends 10 h 53 min into it
+TEST(OpenBoundaries, SeriesOfEveryFileKeepTheClockOfTheRun) {
+    const auto level = [](double hours) { return 0.3 * std::min(hours, 10.0 + 53.0 / 60.0); };
+    const auto write_series = [&](const temp_folder& folder) {
+        std::vector<float> hours, levels;
+        std::string curve = "XYS 1 5 \"sea\"\n", table = "TIME_SERIES\nsea m 4 5 \"02/29/2020 16:53:00\"\n";
+        for (int n = 0; n < 5; ++n) {
+            hours.push_back(float(6 * n - 13 - 7.0 / 60.0));
+            levels.push_back(float(level(hours.back())));
+            const std::string value = " " + std::to_string(levels.back());
+            curve += std::to_string(hours.back()) + value + "\n";
+            table += std::to_string(6 * 3600 * n) + value + value + value + "\n";
+        }
+        folder.write("sea.xys", curve);
+        folder.write("sea.tsd", table);
+        zl_file file;
+        zl_group sea, of_cells;
+        const int cells[] = {1, 6, 11};
+        ASSERT_GE(zlCreateFile(folder.file("sea.h5"), file.out(), true), 0);
+        ASSERT_GE(zlCreateGenericGroup(file, "Sea", sea.out()), 0);
+        ASSERT_GE(zlCreateGenericGroup(file, "Sea/WSE", of_cells.out()), 0);
+        ASSERT_GE(zlWriteIntProperty(sea, "Cells", 3, cells, -1), 0);
+        ASSERT_GE(zlWriteFloatProperty(sea, "Times", 5, hours.data(), -1), 0);
+        ASSERT_GE(zlWriteFloatProperty(sea, "WaterLevel", 5, levels.data(), -1), 0);
+        for (const int cell : cells)
+            ASSERT_GE(
+                zlWriteFloatProperty(of_cells, "WaterLevel_" + std::to_string(cell), 5, levels.data(), -1),
+                0);
+    };
+    const std::string string = "CELLSTRING sides.bid 1";
+    expect_basin_to_follow(
+        level, write_series,
+        {boundary(string, wse("WSE_CURVE sea.xys")), boundary(string, wse("WSE_CURVE sea.tsd")),
+         boundary(string, wse("WSE_DATA sea.tsd")), "HDRIVER_CELLSTRING sea.h5 Sea\n",
+         "MULTI_HDRIVER_CELLSTRING sea.h5 Sea\n"});
+}
+
+// The slope drives a current that linear friction balances.
 TEST(OpenBoundaries, TwoLevelsGiveALinearProfile) {
     for (const bool eastward : {true, false}) {
         const temp_folder folder;
@@ -173,15 +263,16 @@ TEST(OpenBoundaries, TwoLevelsGiveALinearProfile) {
         folder.write("sides.bid", "2 strings\n3 cells\n1 21 41\n3 cells\n20 40 60\n");
         const std::string console = run_case(
             folder,
-            std::string(cartesian) +
+            cartesian + level_output("6 6 0") +
                 "HYDRO_TIMESTEP 5 min\nDURATION_RUN 6\nDURATION_RAMP 1 hrs\n"
                 "LINEAR_FRICTION_COEF_CONSTANT 4.0E-4\nUSE_WALL_FRICTION_TERMS OFF\n" +
                 boundary("CELLSTRING sides.bid " + std::string(eastward ? "1" : "2"),
                          wse("WSE_CONSTANT 0.042")) +
                 boundary("CELLSTRING sides.bid " + std::string(eastward ? "2" : "1"), wse("WSE_CONSTANT 0")));
         const step_line last = step_lines(console).back();
-        EXPECT_EQ(last.level_cell % 20, eastward ? 1 : 0);
-        EXPECT_NEAR(last.level, 0.042 - 0.002, 1e-4);  // 2 mm from centre to centre
+        const std::vector<double> levels = written_levels(folder).back();
+        for (int cell = 0; cell < 60; ++cell)  // 2 mm from centre to centre
+            EXPECT_NEAR(levels[cell], 0.002 * (eastward ? 20 - cell % 20 : 1 + cell % 20), 1e-4) << cell;
         EXPECT_NEAR(last.u, (eastward ? 1.0 : -1.0) * 9.81 * 2e-5 / 4e-4, 0.003);
         EXPECT_NEAR(last.v, 0.0, 0.001);
     }
@@ -252,6 +343,68 @@ TEST(OpenBoundaries, LevelsAndVelocitiesOfEachCellEnterTheChannel) {
     EXPECT_NEAR(last.u, 9.81 * 2e-5 / 4e-4, 0.01);
     EXPECT_EQ(last.v_cell, 21);  // the middle cell at the western end
     EXPECT_GT(last.v, 0.01);
+}
+
+std::string repeated(const std::string& line, int times) {
+    std::string text;
+    while (times-- > 0) text += line;
+    return text;
+}
+
+// The boundary cards begin in the first line of the card file, or in the second behind this start date.
+TEST(OpenBoundaries, ABoundaryThatCannotWorkTellsItsCard) {
+    const std::string date = "STARTING_DATE_TIME 2020-03-01 06:00:00\n", west = "CELLSTRING sides.bid 1",
+                      level = wse("WSE_VALUE 0.1"), at_west = "case.korcards, line 2: " + west,
+                      tide = "HARMONIC_BEGIN\nHARMONIC 30 0.1 0\nHARMONIC_END",
+                      table =
+                          "TIDAL_CONSTITUENTS_BEGIN\nTIDAL_CONSTITUENT_M2 0.1 0\nTIDAL_CONSTITUENTS_END\n";
+    struct {
+        std::string cards;
+        int status;
+        std::string message, place;
+    } const cases[] = {
+        {"HDRIVER_CELLSTRING none.h5 Sea\n", 1, "none.h5", "case.korcards, line 1"},
+        {boundary(west, wse("WSE_CURVE none.xys")), 1, "none.xys", "case.korcards, line 4"},
+        {boundary("", level), 1, "Missing Boundary ID file", "case.korcards, line 6"},
+        {boundary("CELLSTRING sides.bid 4", level), 1, "larger than the number",
+         "line 2: CELLSTRING sides.bid 4"},
+        {boundary("CELLSTRING sides.bid 3", level), 1, "edge of the grid", "line 2: CELLSTRING sides.bid 3"},
+        {"QDRIVER_" + west + "\n", 1, "Unsupported file for the series", "line 1: QDRIVER_" + west},
+        {boundary(west, wse("WSE_CURVE case_grid.h5 Sea")), 1, "case_grid.h5", at_west},
+        {boundary(west, wse("WSE_CURVE backwards.xys")), 1, "backwards.xys\n  Its times must increase",
+         at_west},
+        {boundary(west, level + "\nFLUX_BEGIN\nVALUE 1\nFLUX_END"), 1, "Cannot specify both", at_west},
+        {date + "TIDAL_" + west + "\n", 1, "Missing tidal constituents", "line 2: TIDAL_" + west},
+        {date + table, 0, "Missing cell string", "line 2: TIDAL_CONSTITUENTS_BEGIN"},
+        {date + "TIDAL_" + west + "\nTIDAL_CELLSTRING sides.bid 2\n" + table, 0, "without constituents",
+         "line 2: TIDAL_" + west},
+        {date + "TIDAL_" + west + "\n" + table.substr(0, table.rfind("TIDAL")) +
+             repeated("! more cards\n", 40),
+         0, "without its end card", "line 3: TIDAL_CONSTITUENTS_BEGIN"},
+        {boundary(west, tide + "\n" + wse("OFFSET 0.1")), 0, "without forcing", at_west},
+        {boundary(west, "WSE_BEGN\nWSE_VALUE 0.1\nWSE_END"), 0, "without forcing", at_west},
+        {boundary(west, tide + "\n" + level), 0, "Ignored: its constituents", at_west},
+        {boundary(west, level + "\n" + tide), 0, "Ignored: its water level values", at_west},
+        {boundary(west, "VEL_BEGIN\nVEL_END\n" + level), 0, "Ignored: its velocities", at_west},
+        {boundary(west + "\nCELLSTRING sides.bid 2", level), 0, "A later string", at_west},
+        {boundary(west, level) + boundary(west, tide), 0, "same cell faces", at_west},
+        {"BOUNDARY_BEGIN\n" + west + "\n" + level + "\n" + boundary("CELLSTRING sides.bid 2", level), 0,
+         "Missing BOUNDARY_END before BOUNDARY_BEGIN\n  case.korcards, line 6",
+         "Single Water Level Boundary:  2"},
+    };
+    const temp_folder folder;
+    write_basin(folder, 5, 3, 200.0f, 5.0f);
+    folder.write("sides.bid", "3 strings\n3 cells\n1 6 11\n3 cells\n5 10 15\n2 cells\n7 8\n");
+    folder.write("backwards.xys", "XYS 1 3 \"sea\"\n0 0\n2 0.1\n1 0.2\n");
+    for (const auto& c : cases) {
+        folder.write("case.korcards", c.cards + cartesian + date +
+                                          "HYDRO_TIMESTEP 15 min\nDURATION_RUN 0.5\nEND_PARAMETERS\n");
+        const program_run result = run_kor(folder, "case.korcards");
+        EXPECT_EQ(result.status, c.status) << c.cards << result.console;
+        const std::size_t report = result.console.find(c.status == 0 ? "WARNING" : "ERROR");
+        EXPECT_NE(result.console.find(c.message, report), std::string::npos) << c.cards << result.console;
+        EXPECT_NE(result.console.find(c.place, report), std::string::npos) << c.cards << result.console;
+    }
 }
 
 }  // namespace
