@@ -10,15 +10,21 @@ namespace kor {
 struct compressed_rows {
     array1<int> ia;       // (i), i = 1..ncells+1: position of the first entry of row i
     array1<int> ja;       // (q): column of the entry at position q
-    array1<int> slot;     // (q): the face of the cell that the entry belongs to, 0 for the diagonal
     array1<float> a_csr;  // (q): its value
+    array1<int> idiag;    // (i): position of the diagonal
+    face_array<int> pos;  // (k, i): position of the entry of face k; 0 towards a dummy cell
+    int nnz = 0;          // entries
     int pattern = 0;      // counts the patterns built so far
 };
 extern compressed_rows matrix;
 
-void csr_pattern();
-// Copies an equation's coefficients: ap on the diagonal, -acoef off it. Returns whether any value changed.
-bool coef2csr(const face_array<float>& acoef, const cell_array<float>& ap);
+void csr_pattern();       // all but the values, once for a grid
+void csr_diag_pointer();  // its part that finds idiag
+void csr_position_map();  // and pos
+
+// Copies an equation's coefficients: ap on the diagonal, -acoef off it. The second one takes a single thread.
+void coef2csr(const face_array<float>& acoef, const cell_array<float>& ap);
+void coef2csr_s(const face_array<float>& acoef, const cell_array<float>& ap);
 
 // y = A x
 void ceaambk(int n, const array1<float>& a, const array1<int>& ja, const array1<int>& ia,

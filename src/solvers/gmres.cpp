@@ -1,6 +1,5 @@
 // GMRES, restarted after three steps and preconditioned from the right by the incomplete LU factorisation.
 // Each cycle starts from the true residual.
-#include <algorithm>
 #include <cmath>
 
 #include "solvers/incomplete_lu.h"
@@ -10,74 +9,105 @@
 
 namespace kor {
 
+namespace {
+
+constexpr int most_steps = 3;
+constexpr float tiny = 1e-15f;
+
+// The combination y of the steps so far that leaves the least residual. Givens rotations keep the Hessenberg
+// matrix H triangular. All indices count from 1.
+struct least_squares {
+    float H[most_steps + 2][most_steps + 1], c[most_steps + 1], s[most_steps + 1];
+    float g[most_steps + 2], y[most_steps + 1];
+
+    // Takes up column j of H; returns the norm of the residual that is left.
+    float rotate(int j) {
+        for (int m = 1; m < j; ++m) {
+            const float above = H[m][j], below = H[m + 1][j];
+            H[m][j] = c[m] * above + s[m] * below;
+            H[m + 1][j] = c[m] * below - s[m] * above;
+        }
+        float length = std::sqrt(H[j][j] * H[j][j] + H[j + 1][j] * H[j + 1][j]);
+        if (length == 0.0f) length = tiny;
+        c[j] = H[j][j] / length;
+        s[j] = H[j + 1][j] / length;
+        g[j + 1] = -s[j] * g[j];
+        g[j] = c[j] * g[j];
+        H[j][j] = c[j] * H[j][j] + s[j] * H[j + 1][j];
+        return std::fabs(g[j + 1]);
+    }
+
+    void solve(int steps) {
+        for (int m = steps; m >= 1; --m) {
+            y[m] = g[m];
+            for (int l = m + 1; l <= steps; ++l) y[m] -= H[m][l] * y[l];
+            y[m] /= H[m][m];
+        }
+    }
+};
+
+// The basis v, and z, what the preconditioner makes of it. Keeping z saves every cycle a fourth pass through
+// the factors.
+cell_array<float> v[most_steps + 2], z[most_steps + 1];
+
+// From v[j], of length `norm`, to the next vector of the basis and column j of H. Returns its length.
+float arnoldi_step(int j, float norm, const face_array<float>& acoef, const cell_array<float>& ap,
+                   least_squares& fit) {
+    const int n = grid.ncells;
+    float* const next = v[j + 1].data();
+    aesmak(n, 1.0f / norm, v[j].data());
+    ilu_solve(n, v[j].data(), z[j].data());
+    matrix_product(acoef, ap, z[j], next);
+    for (int m = 1; m <= j; ++m) {
+        fit.H[m][j] = adbk(n, v[m].data(), next);
+        aesmbpak(n, -fit.H[m][j], v[m].data(), next);
+    }
+    return fit.H[j + 1][j] = std::sqrt(adak(n, next) + tiny);
+}
+
+// The small terms are summed first: phi may be much larger than they are.
+void add_correction(int steps, const float* y, cell_array<float>& phi) {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        float correction = 0.0f;
+        for (int m = 1; m <= steps; ++m) correction += y[m] * z[m](i);
+        phi(i) += correction;
+    }
+}
+
+}  // namespace
+
 void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& su,
             cell_array<float>& phi) {
-    constexpr int steps = 3;
-    constexpr float reduction = 0.001f, tiny = 1e-15f;
-    static array2<float> basis;
-    static cell_array<float> z;
-    const int n = grid.ncells;
-    if (basis.extent() != n) basis.alloc(n, steps + 1);
-    ready_work_vector(z);
-    // All count from 1.
-    float H[steps + 2][steps + 1], c[steps + 1], s[steps + 1], g[steps + 2], y[steps + 1];
+    constexpr float reduction = 0.001f;
+    for (int m = 1; m <= most_steps + 1; ++m) ready_work_vector(v[m]);
+    for (int m = 1; m <= most_steps; ++m) ready_work_vector(z[m]);
     float target = 0.0f;
 
     for (int cycle = 1; cycle <= nit; ++cycle) {
-        const auto v = [&](int m) { return &basis(1, m); };
-        float* const residual = v(1);
-        matrix_product(acoef, ap, phi, residual);
-        const float sum = sum_over(n, [&](int i) {
-            float& r = residual[i - 1];
-            r = su(i) - r;
-            return r * r;
+        auto& residual = v[1];
+        matrix_product(acoef, ap, phi, residual.data());
+        const float squares = sum_over(grid.ncells, [&](int i) {
+            residual(i) = su(i) - residual(i);
+            return residual(i) * residual(i);
         });
-        if (sum == 0.0f) return;
-        const float norm = std::sqrt(sum + tiny);
+        if (squares == 0.0f) return;
+        float norm = std::sqrt(squares + tiny);
         if (cycle == 1) {
             target = reduction * norm;
             factorise_equation(acoef, ap);
         }
-        aesmak(n, 1.0f / (norm + tiny), v(1));
-        g[1] = norm;
 
-        int j = 0;
+        least_squares fit;
+        float left = fit.g[1] = norm;
+        int steps = 0;
         do {
-            ++j;
-            ilu_solve(n, v(j), z.data());
-            float* const next = v(j + 1);
-            matrix_product(acoef, ap, z, next);
-            for (int m = 1; m <= j; ++m) {
-                H[m][j] = adbk(n, v(m), next);
-                aesmbpak(n, -H[m][j], v(m), next);
-            }
-            H[j + 1][j] = std::sqrt(adak(n, next) + tiny);
-            aesmak(n, 1.0f / std::max(H[j + 1][j], tiny), next);
-
-            // Givens rotations keep H triangular; the last entry of g is then the norm of the residual.
-            for (int m = 1; m < j; ++m) {
-                const float above = H[m][j], below = H[m + 1][j];
-                H[m][j] = c[m] * above + s[m] * below;
-                H[m + 1][j] = c[m] * below - s[m] * above;
-            }
-            float length = std::sqrt(H[j][j] * H[j][j] + H[j + 1][j] * H[j + 1][j]);
-            if (length == 0.0f) length = tiny;
-            c[j] = H[j][j] / length;
-            s[j] = H[j + 1][j] / length;
-            g[j + 1] = -s[j] * g[j];
-            g[j] = c[j] * g[j];
-            H[j][j] = c[j] * H[j][j] + s[j] * H[j + 1][j];
-        } while (j < steps && std::fabs(g[j + 1]) > target);
-
-        for (int m = j; m >= 1; --m) {
-            y[m] = g[m];
-            for (int l = m + 1; l <= j; ++l) y[m] -= H[m][l] * y[l];
-            y[m] /= H[m][m];
-        }
-        aesumbmck(n, j, v(1), y + 1, z.data());
-        ilu_solve(n, z.data(), z.data());
-        aeapbk(n, phi.data(), z.data());
-        if (std::fabs(g[j + 1]) <= target) break;
+            norm = arnoldi_step(++steps, norm, acoef, ap, fit);
+            left = fit.rotate(steps);
+        } while (steps < most_steps && left > target);
+        fit.solve(steps);
+        add_correction(steps, fit.y, phi);
+        if (left <= target) return;
     }
 }
 

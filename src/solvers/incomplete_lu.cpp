@@ -13,6 +13,7 @@
 #include "solvers/compressed_rows.h"
 #include "solvers/elimination_order.h"
 #include "solvers/solver_def.h"
+#include "solvers/vector_kernels.h"
 
 namespace kor {
 
@@ -48,9 +49,18 @@ struct factor_row {
     float inverse_pivot;  // of U
 };
 
+struct alignas(64) block_store {  // on cache lines of its own: another thread fills the next one
+    entry_store lower, upper;
+
+    void clear() {
+        lower.clear();
+        upper.clear();
+    }
+};
+
 struct ilu_factors {
     array1<factor_row> lower, upper;  // L without its diagonal of ones, U without its diagonal
-    std::vector<entry_store> lower_stores, upper_stores;  // their entries, by the thread that made them
+    std::vector<block_store> stores;  // their entries, by block of the elimination order
     bool pivoted = false;
     array1<int> column_at;  // (position): with pivoting, the column that has been moved there
     array1<int> position;   // (column): and the reverse
@@ -59,11 +69,12 @@ struct ilu_factors {
 // Factors of the last matrices, for equations that take turns and change little from one solution to the
 // next.
 struct kept_factors : ilu_factors {
-    std::vector<float> values;  // of the matrix that they were made for
-    int pattern = 0;            // its pattern; 0 when there is none
-    unsigned last_use = 0;
+    face_array<float> acoef;  // the matrix that they were made for
+    cell_array<float> ap;
+    int pattern = 0;  // its pattern; 0 when there is none
+    long long last_use = 0;
 };
-kept_factors kept[2];
+kept_factors kept[3];              // as many as a flow step has equations
 kept_factors* factors = &kept[0];  // those in use
 elimination_order order;
 
@@ -74,20 +85,12 @@ struct ilu_rule {
 };
 
 // What one thread needs to factorise rows.
-struct row_workspace {
-    entry_store *lower_store, *upper_store;
+struct alignas(64) row_workspace {
     std::vector<factor_entry> row;  // entries of the current row: the diagonal, then the others as they come
     std::vector<int> pending;       // its columns left of the diagonal that are still to be eliminated
     std::vector<factor_entry> lower;  // multipliers
     std::vector<int> place;           // (column): 1 + index in row, 0 where the row has no entry
 
-    void start(int n, entry_store& for_lower, entry_store& for_upper) {
-        lower_store = &for_lower;
-        upper_store = &for_upper;
-        lower_store->clear();
-        upper_store->clear();
-        if (place.size() != std::size_t(n) + 1) place.assign(std::size_t(n) + 1, 0);
-    }
     void make_room(std::size_t size) {
         if (row.size() >= size) return;
         row.resize(2 * size);
@@ -210,21 +213,24 @@ factor_entry* find_pivot(std::span<factor_entry> upper, float diagonal, float pe
 }
 
 void store_row(const ilu_rule& rule, int i, float norm, std::span<const factor_entry> lower,
-               std::span<const factor_entry> upper, row_workspace& work) {
-    float diagonal = work.row[0].value;
+               std::span<const factor_entry> upper, float diagonal, block_store& store) {
     if (diagonal == 0.0f) diagonal = (1e-4f + rule.droptol) * norm;
-    factors->lower(i) = {work.lower_store->add(lower), int(lower.size()), 1.0f};
-    factors->upper(i) = {work.upper_store->add(upper), int(upper.size()), 1.0f / diagonal};
+    factors->lower(i) = {store.lower.add(lower), int(lower.size()), 1.0f};
+    factors->upper(i) = {store.upper.add(upper), int(upper.size()), 1.0f / diagonal};
 }
 
 void factorise_with_pivoting(int n, const ilu_rule& rule) {
     auto& column_at = factors->column_at;
     auto& position = factors->position;
-    column_at.alloc(n);
+    if (column_at.extent() != n) {
+        column_at.alloc(n);
+        position.alloc(n);
+    }
     std::iota(column_at.begin(), column_at.end(), 1);
-    position = column_at;
+    std::iota(position.begin(), position.end(), 1);
     row_workspace& work = workspaces.front();
-    work.start(n, factors->lower_stores.front(), factors->upper_stores.front());
+    block_store& store = factors->stores.front();
+    store.clear();
     for (int i = 1; i <= n; ++i) {
         const eliminated_row row = eliminate_row(
             rule, i, i, work, [&](int column) { return position(column); }, [](int) { return true; });
@@ -241,7 +247,7 @@ void factorise_with_pivoting(int n, const ilu_rule& rule) {
         // end.
         for (const auto& part : {lower, upper})
             for (factor_entry& entry : part) entry.column = column_at(entry.column);
-        store_row(rule, i, row.norm, lower, upper, work);
+        store_row(rule, i, row.norm, lower, upper, diagonal, store);
     }
     for (auto* rows : {&factors->lower, &factors->upper})
         for (const factor_row& row : *rows)
@@ -252,7 +258,7 @@ void factorise_with_pivoting(int n, const ilu_rule& rule) {
 // Returns whether a row calls for pivoting.
 template <class Keeps>
 bool factorise_rows(const ilu_rule& rule, const elimination_order::places& rows, row_workspace& work,
-                    const Keeps& keeps) {
+                    block_store& store, const Keeps& keeps) {
     bool needs_pivoting = false;
     for (int i = rows.first; i <= rows.last; ++i) {
         const eliminated_row row = eliminate_row(
@@ -263,7 +269,43 @@ bool factorise_rows(const ilu_rule& rule, const elimination_order::places& rows,
             nearest_last(part, i);
             for (factor_entry& entry : part) entry.column = order.cell_at(entry.column);
         }
-        store_row(rule, i, row.norm, lower, upper, work);
+        store_row(rule, i, row.norm, lower, upper, work.row[0].value, store);
+    }
+    return needs_pivoting;
+}
+
+void make_room_for_factors(int n) {
+    if (factors->lower.extent() != n) {
+        factors->lower.alloc(n);
+        factors->upper.alloc(n);
+    }
+    factors->stores.resize(order.insides.size());
+    for (block_store& store : factors->stores) store.clear();
+    workspaces.resize(std::max(workspaces.size(), std::size_t(omp_get_max_threads())));
+    for (row_workspace& work : workspaces) {
+        work.place.resize(std::size_t(n) + 1);
+        work.make_room(256);
+    }
+}
+
+// Returns whether a row calls for pivoting.
+bool factorise_blocks(const ilu_rule& rule) {
+    const int blocks = int(order.insides.size()), last_inside = order.insides.back().last;
+    auto& stores = factors->stores;
+    int needs_pivoting = 0;
+#pragma omp parallel reduction(| : needs_pivoting)
+    {
+        row_workspace& work = workspaces[omp_get_thread_num()];
+#pragma omp for schedule(dynamic, 1)
+        for (int b = 0; b < blocks; ++b)
+            needs_pivoting |=
+                factorise_rows(rule, order.insides[b], work, stores[b], [](int) { return true; });
+#pragma omp for schedule(dynamic, 1)
+        for (int b = 0; b < blocks; ++b) {
+            // Cuts touch each other through the insides only; that little is left to the solver.
+            const auto keeps = [&](int place) { return place <= last_inside || order.cuts[b].holds(place); };
+            needs_pivoting |= factorise_rows(rule, order.cuts[b], work, stores[b], keeps);
+        }
     }
     return needs_pivoting;
 }
@@ -271,54 +313,37 @@ bool factorise_rows(const ilu_rule& rule, const elimination_order::places& rows,
 void factorise(int n, const ilu_rule& rule) {
     factors->pattern = 0;
     if (order.pattern != matrix.pattern) order.build();
-    if (factors->lower.extent() != n) {
-        factors->lower.alloc(n);
-        factors->upper.alloc(n);
-    }
-    const std::size_t threads = std::max(workspaces.size(), std::size_t(omp_get_max_threads()));
-    workspaces.resize(threads);
-    factors->lower_stores.resize(threads);
-    factors->upper_stores.resize(threads);
-    for (std::size_t t = 0; t < threads; ++t)
-        workspaces[t].start(n, factors->lower_stores[t], factors->upper_stores[t]);
-
+    make_room_for_factors(n);
     // Pivoting moves columns anywhere. Should a row call for it, all start again with it.
-    const int blocks = int(order.insides.size()), last_inside = order.insides.back().last;
-    int needs_pivoting = 0;
-#pragma omp parallel reduction(| : needs_pivoting)
-    {
-        row_workspace& work = workspaces[omp_get_thread_num()];
-#pragma omp for schedule(dynamic, 1)
-        for (int b = 0; b < blocks; ++b)
-            needs_pivoting |= factorise_rows(rule, order.insides[b], work, [](int) { return true; });
-            // Cuts touch each other through the insides only; that little is left to the solver.
-#pragma omp for schedule(dynamic, 1)
-        for (int b = 0; b < blocks; ++b)
-            needs_pivoting |= factorise_rows(rule, order.cuts[b], work, [&](int place) {
-                return place <= last_inside || order.cuts[b].holds(place);
-            });
-    }
-    factors->pivoted = needs_pivoting;
+    factors->pivoted = factorise_blocks(rule);
     if (factors->pivoted) factorise_with_pivoting(n, rule);
 }
 
 // Factors need not be exact to speed up a solution. They do so as long as no entry has changed by more than a
 // part of its row's diagonal.
-bool serves(const kept_factors& candidate) {
+bool serves(const kept_factors& candidate, const face_array<float>& acoef, const cell_array<float>& ap) {
     constexpr float tolerance = 0.1f;
     if (candidate.pattern != matrix.pattern) return false;
-    const auto& ia = matrix.ia;
-    int outdated = 0;
-#pragma omp parallel for schedule(static) reduction(| : outdated)
-    for (int i = 1; i < ia.extent(); ++i) {
-        float largest = 0.0f, change = 0.0f;
-        for (int q = ia(i); q < ia(i + 1); ++q) {
-            largest = std::max(largest, std::fabs(matrix.a_csr(q)));
-            change = std::max(change, std::fabs(matrix.a_csr(q) - candidate.values[q - 1]));
-        }
-        outdated |= !(change <= tolerance * largest);
-    }
+    const auto has_changed = [&](int i) {
+        float change = std::fabs(ap(i) - candidate.ap(i));
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+            change = std::max(change, std::fabs(acoef(k, i) - candidate.acoef(k, i)));
+        return !(change <= tolerance * std::fabs(ap(i)));
+    };
+    bool outdated = false;
+#pragma omp parallel for schedule(static) reduction(|| : outdated)
+    for (int i = 1; i <= grid.ncells; ++i) outdated = outdated || has_changed(i);
     return !outdated;
+}
+
+void remember_matrix(kept_factors& made, const face_array<float>& acoef, const cell_array<float>& ap) {
+    if (made.ap.size() != ap.size() || made.acoef.size() != acoef.size()) {
+        made.ap = ap;
+        made.acoef = acoef;
+    }
+    aesmbk(int(ap.size()), 1.0f, ap.data(), made.ap.data());
+    aesmbk(int(acoef.size()), 1.0f, acoef.data(), made.acoef.data());
+    made.pattern = matrix.pattern;
 }
 
 // value minus the products of a row's entries with the solution so far
@@ -328,6 +353,17 @@ inline float reduced(float value, const factor_row& row, const float* x) {
     return value;
 }
 
+void solve_pivoted(int n, const float* y, float* x) {
+    static std::vector<float> unknown;
+    unknown.resize(n);
+    for (int i = 1; i <= n; ++i) unknown[i - 1] = reduced(y[i - 1], factors->lower(i), unknown.data());
+    for (int i = n; i >= 1; --i) {
+        const factor_row& row = factors->upper(i);
+        unknown[i - 1] = reduced(unknown[i - 1], row, unknown.data()) * row.inverse_pivot;
+    }
+    for (int i = 1; i <= n; ++i) x[factors->column_at(i) - 1] = unknown[i - 1];
+}
+
 }  // namespace
 
 void ilutp(int n) { factorise(n, {solver.ilu_droptol, solver.ilu_permtol, solver.ilu_lfil, true}); }
@@ -335,34 +371,21 @@ void ilutp(int n) { factorise(n, {solver.ilu_droptol, solver.ilu_permtol, solver
 void ilu0(int n) { factorise(n, {0.0f, 0.0f, std::numeric_limits<int>::max(), false}); }
 
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap) {
-    static unsigned use = 0;
-    coef2csr(acoef, ap);
-    kept_factors* oldest = &kept[0];
-    for (kept_factors& candidate : kept) {
-        if (candidate.last_use < oldest->last_use) oldest = &candidate;
-        if (!serves(candidate)) continue;
-        factors = &candidate;
-        candidate.last_use = ++use;
-        return;
+    static long long uses = 0;
+    factors = std::ranges::find_if(kept, [&](const kept_factors& old) { return serves(old, acoef, ap); });
+    if (factors == std::end(kept)) {
+        factors = std::ranges::min_element(kept, {}, &kept_factors::last_use);
+        coef2csr(acoef, ap);
+        ilutp(grid.ncells);
+        remember_matrix(*factors, acoef, ap);
     }
-    factors = oldest;
-    ilutp(grid.ncells);
-    factors->values.assign(matrix.a_csr.begin(), matrix.a_csr.end());
-    factors->pattern = matrix.pattern;
-    factors->last_use = ++use;
+    factors->last_use = ++uses;
 }
 
 void ilu_solve(int n, const float* y, float* x) {
     const auto& lower = factors->lower;
     const auto& upper = factors->upper;
-    if (factors->pivoted) {
-        std::vector<float> unknown(n);
-        for (int i = 1; i <= n; ++i) unknown[i - 1] = reduced(y[i - 1], lower(i), unknown.data());
-        for (int i = n; i >= 1; --i)
-            unknown[i - 1] = reduced(unknown[i - 1], upper(i), unknown.data()) * upper(i).inverse_pivot;
-        for (int i = 1; i <= n; ++i) x[factors->column_at(i) - 1] = unknown[i - 1];
-        return;
-    }
+    if (factors->pivoted) return solve_pivoted(n, y, x);
     const auto forward = [&](const elimination_order::places& rows) {
         for (int r = rows.first; r <= rows.last; ++r) {
             const int i = order.cell_at(r);

@@ -19,8 +19,8 @@ struct factor_entry {
 void ilutp(int n);
 void ilu0(int n);  // the same without any entry that the matrix does not have, and without pivoting
 
-// Copies an equation's coefficients into the matrix and factorises it, unless the factors at hand are its
-// own.
+// Readies the factors of an equation: those of one of the last matrices where that is nearly the same, else
+// new ones.
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap);
 
 void ilu_solve(int n, const float* y, float* x);  // x = the inverse of LU, times y; x may be y

@@ -39,8 +39,8 @@ struct solver_def {
     float resid[6] = {};                    // norm of the residual of the last solve, by equation
     float rms_res0[6] = {};                 // of the first outer iterations; the flow step writes it
     float sor_constant = 1.8f;
-    int solver_status =
-        1;  // 1 solved, 0 not a number; the flow step's convergence test writes its own values
+    // 1 solved, 0 not a number; the flow step's convergence test writes its own values
+    int solver_status = 1;
     float ilu_droptol = 0.001f, ilu_permtol = 0.5f;
     int ilu_lfil = 8;
     int outer_maxit = 0, outer_maxit_base = 0;  // outer iterations of the flow step

@@ -88,11 +88,22 @@ TEST(CompressedRows, HoldTheActiveCellsInOrder) {
         x(i) = float(1 << i);
         for (int k = 1; k <= 4; ++k) acoef(k, i) = float(i) + 0.1f * float(k);
     }
-    EXPECT_TRUE(coef2csr(acoef, ap));
-    EXPECT_FALSE(coef2csr(acoef, ap));
+    coef2csr_s(acoef, ap);
+    const array1<float> by_one_thread = matrix.a_csr;
+    coef2csr(acoef, ap);
+    EXPECT_TRUE(std::ranges::equal(matrix.a_csr, by_one_thread));
+    EXPECT_TRUE(std::ranges::equal(matrix.idiag, std::vector<int>{1, 5, 8, 12}));
     ceaambk(4, matrix.a_csr, matrix.ja, matrix.ia, x, y);
     EXPECT_FLOAT_EQ(y(1), 10 * 2 - 1.2f * 4 - 1.1f * 8);   // east is 2, north is 3
     EXPECT_FLOAT_EQ(y(4), 40 * 16 - 4.4f * 8 - 4.3f * 4);  // west is 3, south is 2
+}
+
+TEST(CompressedRows, TwoFacesTowardsOneCellShareAnEntry) {
+    make_cartesian_grid(2, 1, {.uniform = true});
+    grid.cell2cell(1, 1) = 2;  // besides its east face
+    csr_pattern();
+    coef2csr(face_array<float>(4, grid.ncells_total, 1.0f), cell_array<float>(grid.ncells_total, 5.0f));
+    EXPECT_TRUE(std::ranges::equal(matrix.a_csr, std::vector<float>{5, -2, -1, 5}));
 }
 
 TEST(MatrixProduct, IsTheSumOverAllFacesOnEveryGrid) {
@@ -196,6 +207,26 @@ TEST(IncompleteLu, NearlySolvesLargeGridsWhateverTheThreads) {
         ap.fill(4.1f);
     }
     omp_set_num_threads(2);
+}
+
+TEST(IncompleteLu, FactorsServeUntilTheirMatrixHasChanged) {
+    make_cartesian_grid(3, 2, {.uniform = true});
+    solver_names();
+    solver_alloc();
+    const face_array<float> uncoupled(4, grid.ncells_total);
+    cell_array<float> ap(grid.ncells_total, 4.0f);
+    const auto pivot_with = [&](float diagonal) {
+        ap(5) = diagonal;
+        factorise_equation(uncoupled, ap);
+        std::vector<float> x(6, 1.0f);
+        ilu_solve(6, x.data(), x.data());
+        return 1.0f / x[4];
+    };
+    EXPECT_FLOAT_EQ(pivot_with(4.0f), 4.0f);
+    EXPECT_FLOAT_EQ(pivot_with(4.3f), 4.0f);
+    EXPECT_FLOAT_EQ(pivot_with(4.6f), 4.6f);  // small changes add up
+    EXPECT_FLOAT_EQ(pivot_with(9.0f), 9.0f);
+    EXPECT_FLOAT_EQ(pivot_with(3.9f), 4.0f);  // equations take turns
 }
 
 TEST(IncompleteLu, SplitKeepsTheLargest) {
