@@ -1,4 +1,5 @@
 // The Cartesian grid: rows and columns of any width, some cells of which are active.
+#include <cmath>
 #include <vector>
 
 #include "base/fixed_text.h"
@@ -66,10 +67,15 @@ void build_cartesian_grid(const cartesian_cells& input, const std::vector<float>
                 if (n == 0) set_dummy_cell(dummy, a, k);
             }
         }
+}
 
-    if (const int a = isolated_cell(); a > 0)
-        diag_print_error("Invalid ocean cell at:",
-                         "i=" + integer(grid.cell_i(a), 6) + " j=" + integer(grid.cell_j(a), 6));
+void check_active_cells() {
+    const auto position = [](int a) {
+        return "i=" + integer(grid.cell_i(a), 6) + " j=" + integer(grid.cell_j(a), 6);
+    };
+    if (const int a = isolated_cell(); a > 0) diag_print_error("Invalid ocean cell at:", position(a));
+    for (int a = 1; a <= grid.ncells; ++a)
+        if (!std::isfinite(grid.zb(a))) diag_print_error("The depth is no number at:", position(a));
 }
 
 // The group part of a path: up to and including its last "/", or its first.
@@ -151,6 +157,7 @@ void read_grid_cart() {
     build_cartesian_grid(
         cells,
         grid_file_reader(grid.grid_file).first_step(grid.grid_depth_path, int(cells.cell_types.size())));
+    check_active_cells();
 }
 
 void grid_read_lats() {

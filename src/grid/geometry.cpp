@@ -7,6 +7,10 @@
 
 namespace kor {
 
+void require_active_cells() {
+    if (grid.ncells < 1) diag_print_error("The grid has no active cells", "  File: " + grid_input_file());
+}
+
 void alloc_geometry() {
     const int n = grid.ncells_total;
     for (auto* values : {&grid.areap, &grid.xrel, &grid.yrel, &grid.dzbx, &grid.dzby}) values->alloc(n);

@@ -5,7 +5,8 @@
 
 namespace kor {
 
-void alloc_geometry();  // all face and cell arrays of the geometry, zero
+void require_active_cells();  // stops the run when there are none
+void alloc_geometry();        // all face and cell arrays of the geometry, zero
 void cell_area_range();
 // Each face belongs to the lower-numbered of its two cells, so that a loop over own faces meets it once.
 void find_own_faces();

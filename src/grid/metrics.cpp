@@ -1,12 +1,12 @@
 // The geometry of Cartesian and telescoping grids, whose faces are all parallel to the grid's axes.
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "grid/geometry.h"
 #include "grid/grid.h"
+#include "grid/local_frame.h"
 #include "grid/structured.h"
 
 namespace kor {
@@ -99,12 +99,11 @@ void split_own_faces() {
 void place_on_map() {
     grid.xglobal.alloc(grid.ncells_total);
     grid.yglobal.alloc(grid.ncells_total);
-    const double angle = double(grid.grid_angle) * std::numbers::pi / 180.0;
-    const double cosine = std::cos(angle), sine = std::sin(angle);
+    const local_frame frame(grid.grid_x0, grid.grid_y0, grid.grid_angle);
     for (int i = 1; i <= grid.ncells_total; ++i) {
-        const double x = grid.x(i), y = grid.y(i);
-        grid.xglobal(i) = float(grid.grid_x0 + x * cosine - y * sine);
-        grid.yglobal(i) = float(grid.grid_y0 + x * sine + y * cosine);
+        const plane_point centre = frame.to_map({grid.x(i), grid.y(i)});
+        grid.xglobal(i) = float(centre.x);
+        grid.yglobal(i) = float(centre.y);
     }
 }
 
@@ -128,7 +127,7 @@ void describe_projection() {
 
 void grid_metrics() {
     if (grid.grid_proj.horizontal_units != 2) diag_print_error("Input horizontal units must be meters");
-    if (grid.ncells < 1) diag_print_error("The grid has no active cells", "  File: " + grid_input_file());
+    require_active_cells();
     alloc_geometry();
     grid.xrel = grid.x;
     grid.yrel = grid.y;

@@ -84,11 +84,18 @@ TEST_F(CartesianGrid, MovesValuesBetweenTheTwoOrders) {
     std::vector<int> ids = {12, 1, 7};
     grid_full2active_ids(ids);
     EXPECT_EQ(ids, (std::vector<int>{10, 1, 5}));
-    for (int id : {3, 0, 13, -5}) {
-        std::vector<int> bad = {1, id};
-        EXPECT_NE(fatal_message([&] { grid_full2active_ids(bad); }).find("  Cell: " + std::to_string(id)),
-                  std::string::npos);
-    }
+    const auto refused = [](int id) {
+        std::vector<int> list = {1, id};
+        return fatal_message([&] { grid_full2active_ids(list); }).find("  Cell: " + std::to_string(id)) !=
+               std::string::npos;
+    };
+    for (int id : {3, 0, 13, -5}) EXPECT_TRUE(refused(id)) << id;
+
+    make_mesh_grid(6, 5);  // 45 cells, which keep their numbers, and 42 nodes
+    ids = {45, 1};
+    grid_full2active_ids(ids);
+    EXPECT_EQ(ids, (std::vector<int>{45, 1}));
+    EXPECT_TRUE(refused(46));
 }
 
 TEST_F(CartesianGrid, ReadsLatitudes) {
@@ -128,6 +135,8 @@ TEST_F(CartesianGrid, ReportsWhatIsWrongWithTheFile) {
     EXPECT_NE(message({10, 20}, {0, 0, 0, 0}, 4).find(file), std::string::npos);
     EXPECT_NE(message({10, 10}, {1, 1, 1, 1}, 4).find("Problem in calculating cell face length at:"),
               std::string::npos);
+    write_cartesian_grid(file, {10, 20}, {5, 10}, {0, 1, 1, 1}, {NAN, 1, NAN, 1});  // land needs no depth
+    EXPECT_EQ(fatal_message(read_grid_cart), "The depth is no number at:\ni=     1 j=     2\n");
     grid.grid_celltype_path = "Absent/CellTypes";
     EXPECT_NE(fatal_message(read_grid_cart).find("Path: Absent/"), std::string::npos);
     grid.grid_file = folder.file("absent.h5");
@@ -236,6 +245,13 @@ TEST(TelescopingGrid, ClosesWholeAndHalfSides) {
     EXPECT_EQ(grid.cell_id(4), 6);
 }
 
+TEST(TelescopingGrid, ANeighbourNamedInBothSlotsIsOneFace) {
+    const temp_folder folder;
+    read_tel(folder, tel_text("1 0 0 2 2  0 0 2 2 0 0 0 0  1\n2 2 0 2 2  0 0 0 0 0 0 1 1  1\n", 2));
+    EXPECT_EQ(faces(grid.face_dir, 1), (std::vector<int>{1, 2, 3, 4}));
+    EXPECT_EQ(faces(grid.face_dir, 2), (std::vector<int>{1, 2, 3, 4}));
+}
+
 TEST(TelescopingGrid, HoldsCellsWithEightFaces) {
     std::string records = "1 0 0 2 2  2 3 4 5 6 7 8 9  1\n";
     const float centre[8][2] = {{-0.5, 1.5}, {0.5, 1.5},   {1.5, 0.5},   {1.5, -0.5},
@@ -266,6 +282,8 @@ TEST(TelescopingGrid, BadFilesStopWithFileAndLine) {
         {changed("0 0 0 3", "0 0 0 2000000000"), "ends before"},
         {changed("0.5 1 1", "O.5 1 1"), "line 4"},
         {changed("0.5 1 1", "nan 1 1"), "line 4"},
+        {changed("1 0  5", "1 0,,"), "line 4"},
+        {changed("1.5  0.5", "0  0.5"), "lie level"},
         {changed("2 3  0 0", "2 4  0 0"), "line 3"},
         {changed("2 3  0 0", "2 -99  0 0"), "line 3"},
         {changed("3 0  1 0  5", "3 0  1 / 5"), "line 4"},
