@@ -21,6 +21,14 @@ bool has_node(int i, int node) {
     return false;
 }
 
+// Mostly a nodestring that leaves the outline. The file knows no dummy cells, so the nodes tell where.
+[[noreturn]] void no_way_back_error(int k, int i) {
+    diag_print_error("Problem calculating backwards cell to cell connectivity",
+                     "  Cell: " + std::to_string(i), "  Neighbor: " + std::to_string(grid.cell2cell(k, i)),
+                     "  Between the nodes " + std::to_string(grid.cell2node(k, i)) + " and " +
+                         std::to_string(next_node(k, i)));
+}
+
 template <class T>
 void grow_cells(array1<T>& values, int n) {
     array1<T> grown(n);
@@ -102,9 +110,7 @@ void mesh_cell_from_cell() {
             int back = 0;
             for (int l = 1; c > 0 && l <= grid.ncface(c); ++l)
                 if (grid.cell2cell(l, c) == i) back = l;
-            if (back == 0)
-                diag_print_error("Problem calculating backwards cell to cell connectivity",
-                                 "  Cell: " + std::to_string(i), "  Neighbor: " + std::to_string(c));
+            if (back == 0) no_way_back_error(k, i);
             grid.cell_from_cell(k, i) = back;
         }
 }

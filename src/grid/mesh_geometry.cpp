@@ -12,8 +12,24 @@ namespace kor {
 
 namespace {
 
-// Works from a point near the cells: what is stored in 4 bytes then keeps its digits.
-plane_point near_origin() { return {std::round(grid.xnode(1)), std::round(grid.ynode(1))}; }
+// Works from a point near the cells: what is stored in 4 bytes then keeps its digits. A node that belongs to
+// no cell may lie anywhere.
+plane_point near_origin() {
+    const int node = grid.cell2node(1, 1);
+    return {std::round(grid.xnode(node)), std::round(grid.ynode(node))};
+}
+
+// The normals point away from the centroid. They are the outward ones, and close the cell, only when the
+// centroid lies on the inner side of every face.
+bool is_closed(const polygon_props& props) {
+    plane_point sum;
+    double perimeter = 0.0;
+    for (const polygon_props::face& face : props.faces) {
+        sum = sum + face.length * face.normal;
+        perimeter += face.length;
+    }
+    return length(sum) < 1e-6 * perimeter;
+}
 
 void place_cell(int i, plane_point centre, plane_point origin) {
     grid.xrel(i) = float(centre.x);
@@ -33,9 +49,8 @@ void measure_cell(int i, plane_point origin, std::vector<plane_point>& vertices,
     }
     grid.zb(i) = zb / float(n);
     geom_polygon_props(vertices, props);
-    if (!(props.area > 0.0) || !std::isfinite(props.centre.x + props.centre.y))
-        geometry_error("A cell has no area", i);
     grid.areap(i) = float(props.area);
+    if (!std::isnormal(grid.areap(i))) geometry_error("A cell has no area", i);
     place_cell(i, props.centre, origin);
     for (int k = 1; k <= n; ++k) {
         const polygon_props::face& face = props.faces[std::size_t(k) - 1];
@@ -50,6 +65,8 @@ void measure_cell(int i, plane_point origin, std::vector<plane_point>& vertices,
         grid.rpx(k, i) = float(face.rp.x);
         grid.rpy(k, i) = float(face.rp.y);
     }
+    if (!is_closed(props))
+        geometry_error("A cell is twisted, or so concave that its centre lies beyond a face", i);
 }
 
 // A dummy cell mirrors the centre of its cell; its face is the closed one seen from the other side.
@@ -68,6 +85,8 @@ void mirror_cell(int dummy, plane_point origin) {
 
 void measure_distances(int k, int i) {
     const int c = grid.cell2cell(k, i), l = grid.cell_from_cell(k, i);
+    if (grid.fnx(k, i) * grid.fnx(l, c) + grid.fny(k, i) * grid.fny(l, c) > 0.0f)
+        geometry_error("Two cells lie on the same side of the face between them", i, k);
     // Both cells see the middle of the face, which gives the way between their centres without loss.
     grid.dcc(k, i) = std::hypot(grid.rx(k, i) - grid.rx(l, c), grid.ry(k, i) - grid.ry(l, c));
     grid.dn(k, i) = std::hypot(grid.rnx(k, i), grid.rny(k, i)) + std::hypot(grid.rnx(l, c), grid.rny(l, c));
@@ -98,7 +117,7 @@ void find_extended_stencil(int i) {
 }  // namespace
 
 void grid_geometry() {
-    if (grid.ncells < 1) diag_print_error("The grid has no active cells", "  File: " + grid_input_file());
+    require_active_cells();
     alloc_geometry();
     const int n = grid.ncells_total;
     for (auto* values : {&grid.x, &grid.y, &grid.zb}) values->alloc(n);

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
+#include <span>
 #include <vector>
 
 #include "base/messages.h"
@@ -18,7 +20,8 @@ namespace {
 struct mesh_file {
     struct node {
         int number, line;
-        double x, y, z;
+        double x, y;
+        float depth;
     };
     struct element {
         int number, line, nnodes;
@@ -45,9 +48,7 @@ void read_mesh_card(text_stream& in, Values&... values) {
     in.step_back();
     free_reader reader(in);
     std::string card;
-    reader.read(card, values...);
-    if (reader.status() != read_status::ok || reader.ended_by_slash())
-        mesh_error(in, line, "the values of card " + card + " do not read");
+    if (!reader.read(card, values...)) mesh_error(in, line, "the values of card " + card + " do not read");
 }
 
 // Ten numbers a line, each line a card of its own, up to the negative one.
@@ -64,11 +65,26 @@ std::vector<int> read_nodestring(text_stream& in) {
         for (int n = 0; n < 10; ++n) {
             int node = 0;
             if (!reader.read(node)) mesh_error(in, first_line, "the nodestring does not read");
-            nodes.push_back(std::abs(node));
+            nodes.push_back(std::abs(std::max(node, -std::numeric_limits<int>::max())));
             if (node < 0) return nodes;
         }
         if (!in.next_line(line)) mesh_error(in, first_line, "the file ends within the nodestring");
     }
+}
+
+mesh_file::node read_node(text_stream& in) {
+    constexpr float unset = std::numeric_limits<float>::quiet_NaN();  // an empty field leaves it so
+    mesh_file::node node{0, in.line_number(), unset, unset, unset};
+    read_mesh_card(in, node.number, node.x, node.y, node.depth);
+    if (std::isnan(node.x + node.y + node.depth)) mesh_error(in, node.line, "a value of card ND is missing");
+    return node;
+}
+
+mesh_file::element read_element(text_stream& in, int nnodes) {
+    mesh_file::element element{0, in.line_number(), nnodes, {}};
+    std::span<int> nodes(element.nodes.data(), std::size_t(nnodes));
+    read_mesh_card(in, element.number, nodes);
+    return element;
 }
 
 mesh_file read_mesh_file(text_stream& in) {
@@ -77,24 +93,14 @@ mesh_file read_mesh_file(text_stream& in) {
     while (in.next_line(text)) {
         const std::string card = first_word(text);
         const int line = in.line_number();
-        if (card == "ND") {
-            mesh_file::node node{0, line, 0, 0, 0};
-            read_mesh_card(in, node.number, node.x, node.y, node.z);
-            if (!std::isfinite(node.x + node.y + node.z)) mesh_error(in, line, "a coordinate is no number");
-            mesh.nodes.push_back(node);
-        } else if (card == "E3T" || card == "E4Q") {
-            mesh_file::element element{0, line, card == "E3T" ? 3 : 4, {}};
-            auto& nodes = element.nodes;
-            if (element.nnodes == 3)
-                read_mesh_card(in, element.number, nodes[0], nodes[1], nodes[2]);
-            else
-                read_mesh_card(in, element.number, nodes);
-            mesh.elements.push_back(element);
-        } else if (card == "E4R" || card == "E5J") {
+        if (card == "ND")
+            mesh.nodes.push_back(read_node(in));
+        else if (card == "E3T" || card == "E4Q")
+            mesh.elements.push_back(read_element(in, card == "E3T" ? 3 : 4));
+        else if (card == "E4R" || card == "E5J")
             mesh_error(in, line, "elements of the kind " + card + " are not supported");
-        } else if (card == "NS") {
+        else if (card == "NS")
             mesh.nodestrings.push_back({line, read_nodestring(in)});
-        }
     }
     return mesh;
 }
@@ -122,22 +128,8 @@ class number_check {
     std::vector<bool> seen_;
 };
 
-}  // namespace
-
-void read_grid_2dm() {
-    if (!file_exists(grid.grid_file)) diag_print_error("Could not open 2dm file: ", grid.grid_file);
-    text_stream in(grid.grid_file);
-    const mesh_file mesh = read_mesh_file(in);
-
-    grid.nnodecells_max = 8;
+void store_nodes(const mesh_file& mesh, number_check& node_numbers) {
     grid.nnodes = int(mesh.nodes.size());
-    grid.ncells = grid.ncells_mesh = int(mesh.elements.size());
-    grid.ncfacemax = 3;
-    for (const auto& element : mesh.elements) grid.ncfacemax = std::max(grid.ncfacemax, element.nnodes);
-    grid.ncells_total = grid.ncells;
-    for (const auto& string : mesh.nodestrings) grid.ncells_total += int(string.nodes.size()) - 1;
-
-    number_check node_numbers(in, "node", mesh.nodes.size());
     grid.xnode.alloc(grid.nnodes);
     grid.ynode.alloc(grid.nnodes);
     grid.zbnode.alloc(grid.nnodes);
@@ -148,10 +140,16 @@ void read_grid_2dm() {
             console_wait(std::to_string(node.number) + " " + std::to_string(position));
         grid.xnode(node.number) = node.x;
         grid.ynode(node.number) = node.y;
-        grid.zbnode(node.number) = float(-node.z);
+        grid.zbnode(node.number) = -node.depth;
     }
+}
 
-    number_check element_numbers(in, "element", mesh.elements.size());
+// Leaves room for the dummy cells of the nodestrings.
+void store_elements(const mesh_file& mesh, number_check& element_numbers, const number_check& node_numbers) {
+    grid.ncells = grid.ncells_mesh = grid.ncells_total = int(mesh.elements.size());
+    for (const auto& string : mesh.nodestrings) grid.ncells_total += int(string.nodes.size()) - 1;
+    grid.ncfacemax = 3;
+    for (const auto& element : mesh.elements) grid.ncfacemax = std::max(grid.ncfacemax, element.nnodes);
     grid.ncface.alloc(grid.ncells_total);
     grid.cell2node.alloc(grid.ncfacemax, grid.ncells_total);
     for (const auto& element : mesh.elements) {
@@ -162,14 +160,31 @@ void read_grid_2dm() {
             grid.cell2node(k, element.number) = element.nodes[k - 1];
         }
     }
+}
 
+// Brings nodes, elements and nodestrings into the grid record. The text is gone before the cells are
+// connected.
+void load_mesh(const std::string& file) {
+    if (!file_exists(file)) diag_print_error("Could not open 2dm file: ", file);
+    text_stream in(file);
+    const mesh_file mesh = read_mesh_file(in);
+    number_check node_numbers(in, "node", mesh.nodes.size());
+    number_check element_numbers(in, "element", mesh.elements.size());
+    store_nodes(mesh, node_numbers);
+    store_elements(mesh, element_numbers, node_numbers);
     grid.nodestrings.clear();
     for (const auto& string : mesh.nodestrings) {
         for (int node : string.nodes) node_numbers.range(node, string.line);
         if (string.nodes.size() < 2) mesh_error(in, string.line, "a nodestring needs two nodes or more");
         grid.nodestrings.push_back({int(grid.nodestrings.size()) + 1, string.nodes});
     }
+}
 
+}  // namespace
+
+void read_grid_2dm() {
+    load_mesh(grid.grid_file);
+    grid.nnodecells_max = 8;
     mesh_nodestring_cells();
     mesh_node2cell();
     write_mesh_nodes();

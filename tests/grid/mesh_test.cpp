@@ -98,11 +98,61 @@ TEST(MeshGrid, ExtendedStencilsHoldTheCellsAroundTheCorners) {
     EXPECT_GT(seen[4], 0);
 }
 
+// Triangles that all meet in node 1.
+std::string fan_of_triangles(int n) {
+    std::string text = "ND 1 0 0 1\n";
+    for (int k = 1; k <= n; ++k) {
+        const double angle = 2.0 * M_PI * k / n;
+        text += "ND " + std::to_string(k + 1) + " " + std::to_string(std::cos(angle)) + " " +
+                std::to_string(std::sin(angle)) + " 1\n";
+        text += "E3T " + std::to_string(k) + " 1 " + std::to_string(k + 1) + " " + std::to_string(k % n + 2) +
+                "\n";
+    }
+    return text;
+}
+
+TEST(MeshGrid, EightCellsMayShareANode) {
+    const temp_folder folder;
+    read_mesh(folder, fan_of_triangles(8));
+    EXPECT_EQ(grid.nncell(1), 8);
+    EXPECT_EQ(fatal_message([&] { read_mesh(folder, fan_of_triangles(9)); }),
+              "Problem calculating node to cell connectivity\n"
+              "  Node:                           1\n"
+              "  Neighboring cells:              9\n"
+              "  Maximum # of neighboring cells: 8\n");
+}
+
+TEST(MeshGrid, CentresKeepTheirDigitsFarFromTheOriginOfTheMap) {
+    const temp_folder folder;
+    read_mesh(folder, R"(E4Q 1 2 3 4 5
+ND 1 0 0 1  a node that no cell uses
+ND 2 480000.01 4100000.01 1
+ND 3 480000.31 4100000.01 1
+ND 4 480000.31 4100000.11 1
+ND 5 480000.01 4100000.11 1
+)");
+    EXPECT_NEAR(grid.areap(1), 0.03, 1e-8);
+    EXPECT_NEAR(grid.xrel0 + grid.xrel(1), 480000.16, 1e-6);
+    EXPECT_NEAR(grid.yrel0 + grid.yrel(1), 4100000.06, 1e-6);
+    EXPECT_NEAR(grid.dn(1, 1), 0.1, 1e-7);
+}
+
+TEST(MeshGrid, ReadsBeyondAMillionLines) {
+    const temp_folder folder;
+    std::string remarks;
+    for (int n = 0; n < 1'000'001; ++n) remarks += "X\n";
+    read_mesh(folder, remarks + small_mesh);
+    EXPECT_EQ(grid.ncells, 3);
+}
+
 TEST(MeshGrid, BadFilesStopWithFileAndLine) {
     const temp_folder folder;
     const std::pair<std::string, const char*> cases[] = {
         {changed("ND 4 0 1", "ND 4 0 l"), "line 8"},
         {changed("ND 6 2 1 6", "ND 6 2 1"), "line 10"},
+        {changed("ND 6 2 1 6", "ND 6,2,1,,"), "line 10"},
+        {changed("ND 6 2 1 6", "ND 6 2 1 1e60"), "line 10"},
+        {changed("-3 1", "-2147483648"), "line 11"},
         {changed("ND 6", "ND 7"), "line 10"},
         {changed("ND 6", "ND 0"), "line 10"},
         {changed("ND 6", "ND 5"), "node 5 comes twice"},
@@ -113,9 +163,14 @@ TEST(MeshGrid, BadFilesStopWithFileAndLine) {
         {changed("-3 1", "3"), "line 11"},
         {changed("-3 1", "-9"), "no node 9"},
         {changed("NS 1 2 -3 1", "NS 1 2 3 1 2 3 1 2 3 1"), "ends within the nodestring"},
-        {changed("NS 1 2 -3 1", "NS 1 -5"), "backwards cell to cell connectivity"},  // no face
-        {changed("NS 1 2 -3 1", "NS 2 -5"), "backwards cell to cell connectivity"},  // within the mesh
+        {changed("NS 1 2 -3 1", "NS 1 -6"), "Neighbor: 0\n  Between the nodes 1 and 6"},  // in no cell
+        {changed("NS 1 2 -3 1", "NS 1 -5"), "backwards cell to cell connectivity"},       // no face
+        {changed("NS 1 2 -3 1", "NS 2 -5"), "backwards cell to cell connectivity"},       // within the mesh
         {changed("ND 6 2 1", "ND 6 2 0"), "no area"},
+        {changed("ND 4 0 1", "ND 4 1 1"), "no length"},
+        {changed("ND 4 0 1", "ND 4 0.95 0.1"), "so concave"},
+        {changed("ND 4 0 1", "ND 4 3 0.5"), "twisted"},
+        {changed("ND 3 2 0", "ND 3 1.2 0.8"), "same side"},
         {"MESH2D\n", "no active cells"},
     };
     for (const auto& [text, expected] : cases) {
