@@ -140,7 +140,7 @@ void grid_print() {
     };
     const proj_record& proj = grid.grid_proj;
     const bool telescoping = grid.grid_type == grid_telescoping;
-    const path_parts file = fileparts(telescoping ? grid.tel_file : grid.grid_file);
+    const path_parts file = fileparts(grid.grid_file);
     lines = {"", "Grid "};
     line("  Grid File:", 31, " " + file.name + "." + file.extension);
     if (grid.grid_type < grid_mesh) {
@@ -165,7 +165,7 @@ void grid_print() {
         line("    Zone:", 32, integer(proj.coordinate_zone, 4));
     }
     line("    Units:", 32, hunit_names[proj.horizontal_units]);
-    diag_print_message(lines);
+    diag_print_report(lines);
 }
 
 }  // namespace kor

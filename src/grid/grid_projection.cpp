@@ -14,14 +14,10 @@ struct named_code {
     int code;
     const char* name;
 };
-// By the number in the file; the last entry also stands for any other number.
-constexpr named_code horizontal_units[3] = {{1, "US ft"}, {1, "Intl ft"}, {2, "m"}};
-constexpr named_code vertical_units[3] = {{1, "US ft"}, {1, "Intl ft"}, {2, "m"}};
+// By the number in the file.
+constexpr named_code length_units[3] = {{1, "US ft"}, {1, "Intl ft"}, {2, "m"}};
 constexpr named_code vertical_datums[3] = {{9, "Local"}, {8, "NGVD29"}, {7, "NAVD88"}};
-
-const named_code& file_code(const named_code (&codes)[3], int number) {
-    return codes[number == 0 || number == 1 ? number : 2];
-}
+constexpr int file_metres = 2, file_local_datum = 0;
 
 // The first quoted text behind a keyword.
 std::string quoted_after(const std::string& text, const char* keyword) {
@@ -53,15 +49,20 @@ void proj_from_wkt() {
     }
 
     proj_record& proj = grid.grid_proj;
-    const auto take_code = [&](const auto& read, const named_code(&codes)[3], int& code) {
-        int number = 2;
+    // The usual number stands for one that is missing or unknown.
+    const auto take_code = [&](const auto& read, const named_code(&codes)[3], int usual, int& code) {
+        int number = usual;
         read(coordinates, number, status);
-        code = file_code(codes, number).code;
-        return std::string(file_code(codes, number).name);
+        const named_code& found = codes[status >= 0 && number >= 0 && number <= 2 ? number : usual];
+        code = found.code;
+        return std::string(found.name);
     };
-    const std::string hunits = take_code(zelb_read_horizontal_units, horizontal_units, proj.horizontal_units);
-    const std::string vunits = take_code(zelb_read_vertical_units, vertical_units, proj.vertical_units);
-    const std::string vdatum = take_code(zelb_read_vertical_datum, vertical_datums, proj.vertical_datum);
+    const std::string hunits =
+        take_code(zelb_read_horizontal_units, length_units, file_metres, proj.horizontal_units);
+    const std::string vunits =
+        take_code(zelb_read_vertical_units, length_units, file_metres, proj.vertical_units);
+    const std::string vdatum =
+        take_code(zelb_read_vertical_datum, vertical_datums, file_local_datum, proj.vertical_datum);
 
     std::string wkt, datum = "Local", system, zone;
     zelb_read_wkt(coordinates, wkt, status);

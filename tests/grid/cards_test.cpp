@@ -104,7 +104,7 @@ TEST(GridSummary, TellsWhatWasRead) {
     testing::internal::CaptureStdout();
     grid_print();
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
-              "\nGrid\n"
+              "\nGrid \n"
               "  Grid File:                    case_grid.h5\n"
               "  Depth Dataset:                TestGrid/Datasets/Depth\n"
               "  Orientation:                  330.000 deg\n"
@@ -122,7 +122,7 @@ TEST(GridSummary, TellsWhatWasRead) {
 TEST(GridFileProjection, ReadsWellKnownText) {
     const temp_folder folder;
     const std::string file = folder.file("grid.h5");
-    const auto read = [&](const std::string& wkt) {
+    const auto read = [&](const std::string& wkt, bool with_datum = true) {
         write_cartesian_grid(file, 3, 3, {});
         {
             zl_file data;
@@ -132,7 +132,7 @@ TEST(GridFileProjection, ReadsWellKnownText) {
             ASSERT_GE(zlCreateCoordinateGroup(group, coordinates.out()), 0);
             ASSERT_GE(zlWriteHorizontalUnits(coordinates, 2), 0);
             ASSERT_GE(zlWriteVerticalUnits(coordinates, 0), 0);
-            ASSERT_GE(zlWriteVerticalDatum(coordinates, 1), 0);
+            if (with_datum) ASSERT_GE(zlWriteVerticalDatum(coordinates, 1), 0);
             ASSERT_GE(zlWriteWkt(coordinates, wkt), 0);
         }
         grid_default();
@@ -146,7 +146,8 @@ TEST(GridFileProjection, ReadsWellKnownText) {
     EXPECT_EQ(grid.grid_proj.coordinate_system, system_utm);
     EXPECT_EQ(grid.grid_proj.coordinate_zone, 18);
     EXPECT_EQ(grid.grid_proj.vertical_datum, 8);
-    read("PROJCS[\"NAD83_NOWHERE\",GEOGCS[\"x\",DATUM[\"NAD83\",SPHEROID[\"GRS\",1]]]]");
+    read("PROJCS[\"NAD83_NOWHERE\",GEOGCS[\"x\",DATUM[\"NAD83\",SPHEROID[\"GRS\",1]]]]", false);
+    EXPECT_EQ(grid.vproj_text, "\"Local, US ft\"");
     EXPECT_EQ(grid.grid_proj.coordinate_system, system_state_plane);
     EXPECT_EQ(grid.grid_proj.coordinate_zone, 0);
     EXPECT_EQ(grid.grid_proj.horizontal_datum, datum_nad83);
