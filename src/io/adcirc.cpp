@@ -13,6 +13,8 @@ namespace {
 
 std::string status_line(const free_reader& in) { return "  ierr=" + free_form(int(in.status())); }
 
+std::string node_line(std::size_t k) { return "  k=" + std::to_string(k + 1); }
+
 void read_time(text_stream& in, const char* kind, float& time) {
     free_reader line(in);
     float found = 0.0f;
@@ -39,15 +41,14 @@ void adcirc_read_fort64(text_stream& in, float& time, std::span<float> un, std::
     const char* kind = "  ADCIRC fort.64 file";
     read_time(in, kind, time);
     for (std::size_t k = 0; k < un.size(); ++k) {
-        const std::string node_line = "  k=" + std::to_string(k + 1);
         free_reader line(in);
         int node = 0;
         if (!line.read(node) || !read_value(line, un[k]) || !read_value(line, vn[k]))
-            diag_print_error("Could not read velocity data in", kind, node_line, status_line(line),
+            diag_print_error("Could not read velocity data in", kind, node_line(k), status_line(line),
                              "  " + in.place());
         if (std::abs(un[k]) > large || std::abs(vn[k]) > large)
-            diag_print_warning("Large velocities found in ", kind, node_line, "  un(k)=" + free_form(un[k]),
-                               "  vn(k)=" + free_form(vn[k]));
+            diag_print_warning("Large velocities found in ", kind, node_line(k),
+                               "  un(k)=" + free_form(un[k]), "  vn(k)=" + free_form(vn[k]));
     }
 }
 

@@ -45,13 +45,13 @@ class block_reader {
         set_.times.alloc(set_.ntimes);
         std::copy(times_.begin(), times_.end(), set_.times.begin());
         if (set_.istat == 1) {
-            set_.flags.alloc(step_size_, set_.ntimes);
+            set_.flags.alloc(set_.nd, set_.ntimes);
             std::copy(flags_.begin(), flags_.end(), set_.flags.begin());
         }
-        set_.values.alloc(step_size_, set_.ncomp, set_.ntimes);
+        set_.values.alloc(set_.nd, set_.ncomp, set_.ntimes);
         auto next = values_.begin();  // the components of a value stand side by side in the file
         for (int t = 1; t <= set_.ntimes; ++t)
-            for (int j = 1; j <= step_size_; ++j)
+            for (int j = 1; j <= set_.nd; ++j)
                 for (int c = 1; c <= set_.ncomp; ++c) set_.values(j, c, t) = *next++;
         return std::move(set_);
     }
@@ -59,7 +59,7 @@ class block_reader {
   private:
     bool read_item(const std::string& card, std::string_view line) {
         if (card == "OBJTYPE") return read_card(line, set_.objtype);
-        if (card == "ND") return read_card(line, set_.nd) && set_.nd >= 0;
+        if (card == "ND") return read_step_size(line);
         if (card == "NC") return read_card(line, set_.nc);
         if (card == "NAME") return read_text_card(line, 50, set_.name);
         if (card == "RT_JULIAN") return set_.rt_given = read_card(line, set_.rt_julian);
@@ -67,29 +67,33 @@ class block_reader {
         return card != "TS" || read_step(line);
     }
 
+    // All steps have the same points.
+    bool read_step_size(std::string_view line) {
+        const int before = set_.nd;
+        return read_card(line, set_.nd) && set_.nd >= 0 && (times_.empty() || set_.nd == before);
+    }
+
     bool read_step(std::string_view line) {
         std::string card;
         float time = 0.0f;
-        if (!free_reader(line).read(card, set_.istat, time)) return false;
-        if (times_.empty()) step_size_ = set_.nd;
-        if (step_size_ == 0 || set_.nd != step_size_) return false;  // all steps have the same points
+        free_reader fields(line);
+        if (!fields.read(card, set_.istat) || !read_value(fields, time) || set_.nd == 0) return false;
         times_.push_back(time);
 
         if (set_.istat == 1) {
-            flags_.resize((times_.size() - 1) * step_size_, 1);  // of steps without flags
+            flags_.resize((times_.size() - 1) * set_.nd, 1);  // of steps without flags
             free_reader flags(in_);
-            for (int j = 1, flag = 1; j <= step_size_; ++j) {
+            for (int j = 1, flag = 1; j <= set_.nd; ++j) {
                 if (!flags.read(flag)) return false;
                 flags_.push_back(flag);
             }
         }
         free_reader values(in_);
-        return read_values(values, 1LL * step_size_ * set_.ncomp, values_);
+        return read_values(values, 1LL * set_.nd * set_.ncomp, values_);
     }
 
     text_stream& in_;
     ascii_dataset set_;
-    int step_size_ = 0;
     std::vector<float> times_, values_;
     std::vector<int> flags_;
 };

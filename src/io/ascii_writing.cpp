@@ -11,6 +11,7 @@
 #include "base/text_output.h"
 #include "flow/flow_state.h"
 #include "grid/grid_def.h"
+#include "grid/local_frame.h"
 #include "io/ascii_datasets.h"
 #include "output/output_state.h"
 
@@ -37,24 +38,20 @@ std::string coordinate_field(double value) { return widened(fixed(value, widest,
 
 std::string value_field(float value) { return scientific(value, 12, 5); }
 
-// The direction of the grid's x axis.
-struct grid_axis {
-    float angle = grid.grid_angle * float(M_PI / 180.0);
-    float cos = std::cos(angle), sin = std::sin(angle);
-};
-
-// Takes the closing line away; the next step goes in its place.
+// Takes the closing line away, whatever line end it has; the next step goes in its place.
 void reopen_dataset(const std::string& file) {
-    const std::string end = "ENDDS\n";
+    constexpr std::uintmax_t tail_size = 80;
     const std::filesystem::path path = system_path(file);
     std::error_code error;
-    const auto size = std::filesystem::file_size(path, error);
-    if (error || size < end.size()) return;
-    std::string last(end.size(), ' ');
-    std::ifstream in(path, std::ios::binary);
-    in.seekg(std::streamoff(size - end.size()));
-    in.read(last.data(), std::streamsize(last.size()));
-    if (last == end) std::filesystem::resize_file(path, size - end.size(), error);
+    const std::uintmax_t size = std::filesystem::file_size(path, error);
+    if (error) diag_print_error("Could not write file: ", file);
+    const std::uintmax_t tail_start = size - std::min(size, tail_size);
+    std::string tail(size - tail_start, ' ');
+    std::ifstream(path, std::ios::binary)
+        .seekg(std::streamoff(tail_start))
+        .read(tail.data(), std::streamsize(tail.size()));
+    const std::size_t closing = tail.rfind("\nENDDS");
+    if (closing != std::string::npos) std::filesystem::resize_file(path, tail_start + closing + 1, error);
     if (error) diag_print_error("Could not write file: ", file);
 }
 
@@ -113,7 +110,7 @@ void super_file_create(const std::string& prefix) {
 }
 
 void scatter_file_write(const std::string& prefix, const std::string& label) {
-    const grid_axis axis;
+    const local_frame frame(grid.grid_x0, grid.grid_y0, grid.grid_angle);
     text_output file(scatter_file(prefix));
     file.line("SCAT2D");
     file.line("BEGSET");
@@ -122,9 +119,8 @@ void scatter_file_write(const std::string& prefix, const std::string& label) {
     file.line("DELEV 0.0");
     file.line("IXY " + count_field(point_count(), 6));
     for (int i = point_count(); i >= 1; --i) {
-        const double x = grid.xrel0 + grid.xrel(i), y = grid.yrel0 + grid.yrel(i);
-        file.line(count_field(i, 8) + ' ' + coordinate_field(x * axis.cos - y * axis.sin + grid.grid_x0) +
-                  ' ' + coordinate_field(x * axis.sin + y * axis.cos + grid.grid_y0));
+        const plane_point centre = frame.to_map({grid.xrel0 + grid.xrel(i), grid.yrel0 + grid.yrel(i)});
+        file.line(count_field(i, 8) + ' ' + coordinate_field(centre.x) + ' ' + coordinate_field(centre.y));
     }
     file.line("ENDSET");
     file.close();
@@ -138,11 +134,11 @@ void dset_ascii_write_scalar(const std::string& prefix, const std::string& name,
 
 void dset_ascii_write_vector(const std::string& prefix, const std::string& name, const std::string& tag,
                              const cell_array<float>& u, const cell_array<float>& v) {
-    const grid_axis axis;
+    const local_frame axes(0.0, 0.0, grid.grid_angle);
     write_step(prefix, name, tag, "BEGVEC", [&](int i) {
         if (std::isnan(u(i))) return std::string(no_data) + no_data;
-        return value_field(u(i) * axis.cos - v(i) * axis.sin) + ' ' +
-               value_field(u(i) * axis.sin + v(i) * axis.cos);
+        const plane_point turned = axes.to_map({u(i), v(i)});
+        return value_field(float(turned.x)) + ' ' + value_field(float(turned.y));
     });
 }
 

@@ -145,7 +145,8 @@ void tsd_write_series(const std::string& file, const std::string& name1, int mod
     if (mode <= 1)
         out.line('"' + name1 + "\" \"" + name2 + "\" " + free_form(ncount) + ' ' + free_form(nrow) + " \"" +
                  date_text(t0, 1) + '"');
-    for (int i = 1; mode >= 1 && i <= std::max(nrow, 1); ++i) {
+    const int rows = mode < 1 ? 0 : std::min(std::max(nrow, 1), times.extent());
+    for (int i = 1; i <= rows; ++i) {
         std::string line = free_form(times(i));
         for (int c = 1; c <= ncount; ++c) line += ' ' + free_form(values(i, c));
         out.line(line);

@@ -78,7 +78,8 @@ ENDDS
         {"ND -4\nENDDS\n", 3},
         {"ND 2000000000\nTS 0 1\n5\nENDDS\n", 6},
         {"ND 2\nTS 0 1\n5 high\nENDDS\n", 5},
-        {"ND 2\nTS 0 1\n5 6\nND 1\nTS 0 2\n5\nENDDS\n", 7},  // other points
+        {"ND 2\nTS 0 1\n5 6\nND 1\nTS 0 2\n5\nENDDS\n", 6},  // other points
+        {"ND 2\nTS 0 1\n5 6\nND 9\nENDDS\n", 6},             // more points than values
         {"TS 0 1\n5\nENDDS\n", 3},
     };
     for (const auto& c : bad) {
@@ -170,6 +171,20 @@ TEST_F(AsciiOutput, AColdStartBeginsAnewAndAHotStartGoesOn) {
     write_at(2.5f);
     EXPECT_EQ(read().times(1), 1.5f);
     EXPECT_EQ(read().ntimes, 2);
+}
+
+TEST_F(AsciiOutput, AHotStartGoesOnWithAFileOfOtherLineEnds) {
+    folder.write("bay_eta.dat", "BEGSCL\r\nND 3\r\nTS 0 1\r\n1\r\n2\r\n3\r\nENDDS\r\n");
+    start_run(false);
+    write_at(2.0f);
+    EXPECT_EQ(read().ntimes, 2);
+}
+
+TEST_F(AsciiOutput, CountsWidenTheirFields) {
+    grid.ncells = 1'000'000;
+    a.alloc(grid.ncells, std::numeric_limits<float>::quiet_NaN());
+    write_at(0.0f);
+    EXPECT_NE(read_text_file(prefix + "_eta.dat").find("\nND 1000000\nNC 1000000\n"), std::string::npos);
 }
 
 TEST_F(AsciiOutput, PointsAndVectorsLieOnTheMap) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "datafile/plain_hdf5.h"
 #include "datafile/zelb.h"
 #include "flow/flow_state.h"
 #include "grid/grid.h"
@@ -146,6 +147,49 @@ TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {
     EXPECT_EQ(read_text_file(text), "keep this");
     // A step that cannot be written is no reason to stop, but the caller hears of it.
     EXPECT_FALSE(dset_write_vector(file, "", "Level", a, b, "m", 2.0f, all_cells));
+}
+
+TEST_F(Datasets, StepsBeyondTheCountAreGoneAndAReferenceTimeMayLack) {
+    {
+        zl_file data;
+        zl_group dataset;
+        ASSERT_GE(zlCreateFile(file, data.out(), true), 0);
+        ASSERT_GT(zlCreateScalarDataset(data, "Level", "m", "Hours", 0, dataset.out()), 0);
+        for (float step : {1.0f, 2.0f, 3.0f})
+            zlWriteScalarTimestep(dataset, step, grid.ncells_file,
+                                  std::vector<float>(grid.ncells_file, 10.0f * step).data());
+        ASSERT_GE(zlSetDatasetNumTimes(dataset, 2), 0);
+    }
+    int nsteps = 0;
+    float time = 0.0f;
+    double reftime = 0.0;
+    EXPECT_EQ(dset_read_scalar_at(file, "Level", 3, time, found), dset_unreadable);
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(dset_read_scalar_last(file, "Level", nsteps, found, reftime, time), dset_ok);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "\nWARNING: Could not read reference time from\n" + place("Level") + "\n");
+    EXPECT_EQ(nsteps, 2);
+    EXPECT_EQ(time, 2.0f);
+    EXPECT_EQ(found(1), 20.0f);
+    EXPECT_EQ(reftime, -999.0);
+}
+
+TEST_F(Datasets, CellsThatASparseStepLeavesOutHaveNoValue) {
+    {
+        zl_file data;
+        zl_group dataset;
+        const int position = 2;
+        const float value = 1.5f;
+        const double time = 0.0;
+        ASSERT_GE(zlCreateFile(file, data.out(), true), 0);
+        ASSERT_GT(zlCreateScalarDataset(data, "Level", "m", "Hours", 0, dataset.out()), 0);
+        write_plain(dataset, "Indices", H5T_NATIVE_INT, {1, 1}, &position);
+        write_plain(dataset, "Values", H5T_NATIVE_FLOAT, {1, 1}, &value);
+        write_plain(dataset, "Times", H5T_NATIVE_DOUBLE, {1}, &time);
+    }
+    dset_read_scalar(file, "Level", found);
+    EXPECT_EQ(found(1), -999.0f);
+    EXPECT_EQ(found(2), 1.5f);
 }
 
 TEST_F(Datasets, PropertySeries) {

@@ -73,6 +73,15 @@ TEST(Series, TsdTableComesBackAsWritten) {
     EXPECT_EQ(read_text_file(file), "\"a\" \"b\" 1 1 \" 5/20/2014 13:45: 7\"\n5 0.1\n");
 }
 
+TEST(Series, TsdRowsAreCountedToTheEndOfTheFile) {
+    const temp_folder folder;
+    std::string text = "a b 2 0 '05/20/2014 13:45:07'\n";
+    for (int row = 0; row < 1'000'000; ++row) text += "0 1\n";
+    const tsd_series series = tsd_read(folder.write("long.tsd", text + "60 2\n"));
+    ASSERT_EQ(series.nrow, 1'000'001);
+    EXPECT_EQ(series.values(series.nrow, 1), 2.0f);
+}
+
 TEST(Series, TsdFilesGoodAndBad) {
     const temp_folder folder;
     const std::string rows = "0 1\n60 2\n120 3\n";
