@@ -3,6 +3,7 @@
 #include "grid/grid.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
@@ -11,36 +12,43 @@ namespace {
 
 using namespace kor;
 
+// A run reads its grid once, into memory that it has never touched. Repetitions must do so too: the allocator
+// would keep the arrays of a small grid for the next one, but not those of a large grid.
+void time_reading(benchmark::State& state, void (*read)()) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        grid_default();
+        malloc_trim(0);
+        state.ResumeTiming();
+        read();
+    }
+    state.counters["cells"] = grid.ncells;
+}
+
 void telescoping(benchmark::State& state) {
     const temp_folder folder;
     const int n = int(state.range(0));
-    const std::string file = folder.write("grid.tel", telescoping_grid_text(n, n));
-    for (auto _ : state) {
-        grid_default();
+    grid.tel_file = folder.write("grid.tel", telescoping_grid_text(n, n));
+    time_reading(state, [] {
         grid.grid_type = grid_telescoping;
-        grid.tel_file = file;
         read_grid_tel();
         grid_metrics();
-    }
-    state.counters["cells"] = grid.ncells;
+    });
 }
 
 void mesh(benchmark::State& state) {
     const temp_folder folder;
     const int n = int(state.range(0));
-    const std::string file = folder.write("grid.2dm", mesh_grid_text(n, n, on_the_map()));
-    for (auto _ : state) {
-        grid_default();
+    grid.grid_file = folder.write("grid.2dm", mesh_grid_text(n, n, on_the_map()));
+    time_reading(state, [] {
         grid.grid_type = grid_mesh;
-        grid.grid_file = file;
         read_grid_2dm();
         grid_geometry();
-    }
-    state.counters["cells"] = grid.ncells;
+    });
 }
 
-BENCHMARK(telescoping)->Arg(433)->Arg(866)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(mesh)->Arg(409)->Arg(818)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(telescoping)->Arg(433)->Arg(866)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(mesh)->Arg(409)->Arg(818)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
 
 }  // namespace
 
