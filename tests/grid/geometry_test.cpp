@@ -17,6 +17,7 @@ struct grid_case {
     int ni, nj;
     bool on_map;
 };
+void PrintTo(const grid_case& c, std::ostream* out) { *out << c.name; }
 
 class AnyGrid : public testing::TestWithParam<grid_case> {
   protected:
@@ -128,7 +129,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, AnyGrid,
                                          grid_case{"telescoping", make_telescoping_grid, 9, 10, false},
                                          grid_case{"mesh", make_mesh_grid, 8, 7, false},
                                          grid_case{"mesh_map", make_mesh_grid, 14, 11, true}),
-                         [](const auto& info) { return std::string(info.param.name); });
+                         testing::PrintToStringParamName());
 
 }  // namespace
 }  // namespace kor
