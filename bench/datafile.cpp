@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <numeric>
 #include <vector>
 
 #include "datafile/zelb.h"
@@ -80,8 +81,8 @@ class comparison {
     }
     void print(const char* what) {
         const double library = median(library_times_), plain = median(plain_times_);
-        std::printf("%-5s  library %.3f ms  plain %.3f ms  ratio %.2f\n", what, 1e3 * library, 1e3 * plain,
-                    library / plain);
+        std::printf("%-5s  library %.3f ms  plain %.3f ms  ratio %.2f  of the totals %.2f\n", what,
+                    1e3 * library, 1e3 * plain, library / plain, total(library_times_) / total(plain_times_));
     }
 
   private:
@@ -91,6 +92,7 @@ class comparison {
         work(step);
         return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     }
+    static double total(const std::vector<double>& times) { return std::reduce(times.begin(), times.end()); }
     static double median(std::vector<double>& times) {
         std::nth_element(times.begin(), times.begin() + times.size() / 2, times.end());
         return times[times.size() / 2];

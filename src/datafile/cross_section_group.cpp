@@ -12,9 +12,7 @@ namespace {
 // Opens the subgroup; its identifier when the dataset is there, 0 when it is not, or the failure to open.
 zl_id find_item(zl_id xsec, const std::string& group, const char* name, zl_group& subgroup) {
     if (zlOpenGroup(xsec, group, subgroup.out()) < 0) return subgroup;
-    bool exists = false;
-    zlPropertyExists(subgroup, name, exists);
-    return exists ? zl_id(subgroup) : 0;
+    return dataset_exists(subgroup, name) ? zl_id(subgroup) : 0;
 }
 
 template <class T, class Writer>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "datafile/named_items.h"
@@ -39,11 +40,15 @@ struct xsec_numbers {
 };
 
 // Texts are stored in length + 1 bytes each; `size` is that room. The models' readers take it last
-// (but for the topo identifiers).
+// (but for the topo identifiers). Their writers carry one text, which keeps its trailing blanks: any other
+// count is refused.
 template <item_name group, item_name name>
 struct xsec_texts {
     static zl_id write(zl_id xsec, int n, int length, const std::vector<std::string>& texts) {
         return write_xsec_texts(xsec, group.text, name.text, n, length, texts);
+    }
+    static zl_id write_for_model(zl_id xsec, int n, int length, std::string_view text) {
+        return write(xsec, n, length, {std::string(text)});
     }
     static zl_id read(zl_id xsec, int& n, int& size, std::vector<std::string>& texts) {
         return read_xsec_texts(xsec, group.text, name.text, n, size, texts);
@@ -75,6 +80,9 @@ template <item_name group, item_name name>
 struct xsec_each_texts {
     static zl_id write(zl_id xsec, int index, int n, int length, const std::vector<std::string>& texts) {
         return write_xsec_texts(xsec, group.text + std::to_string(index), name.text, n, length, texts);
+    }
+    static zl_id write_for_model(zl_id xsec, int index, int n, int length, std::string_view text) {
+        return write(xsec, index, n, length, {std::string(text)});
     }
     static zl_id read(zl_id xsec, int index, int& n, int& size, std::vector<std::string>& texts) {
         return read_xsec_texts(xsec, group.text + std::to_string(index), name.text, n, size, texts);
@@ -112,19 +120,19 @@ inline constexpr model_call<zlReadNumEnums> zelb_read_num_enums{};
     ZL_OPERATION(zlWrite##words, zelb_write_##model_words, __VA_ARGS__::write); \
     ZL_OPERATION(zlRead##words, zelb_read_##model_words, __VA_ARGS__::read)
 
-#define ZL_TEXTS(words, model_words, ...)                                               \
-    ZL_OPERATION(zlWrite##words, zelb_write_##model_words, __VA_ARGS__::write);         \
-    inline constexpr auto zlRead##words = __VA_ARGS__::read;                            \
-    inline constexpr model_call<__VA_ARGS__::read_for_model> zelb_read_##model_words{}; \
+#define ZL_TEXTS_READ_BY(model_reader, words, model_words, ...)                           \
+    inline constexpr auto zlWrite##words = __VA_ARGS__::write;                            \
+    inline constexpr model_call<__VA_ARGS__::write_for_model> zelb_write_##model_words{}; \
+    inline constexpr auto zlRead##words = __VA_ARGS__::read;                              \
+    inline constexpr model_call<__VA_ARGS__::model_reader> zelb_read_##model_words{};     \
     ZL_OPERATION(zlGet##words##Size, zelb_get_##model_words##_size, __VA_ARGS__::size)
+#define ZL_TEXTS(...) ZL_TEXTS_READ_BY(read_for_model, __VA_ARGS__)
 
 // The set as a whole.
 ZL_NUMBERS(CsIds, cs_ids, xsec_numbers<int, "XSECS", "CS ID">);
 ZL_TEXTS(CsNames, cs_names, xsec_texts<"XSECS", "CS Name">);
 ZL_TEXTS(ReachNames, reach_names, xsec_texts<"XSECS", "Reach Name">);
-ZL_OPERATION(zlWriteTopoIds, zelb_write_topo_ids, xsec_texts<"XSECS", "Topo ID">::write);
-ZL_OPERATION(zlReadTopoIds, zelb_read_topo_ids, xsec_texts<"XSECS", "Topo ID">::read);  // size before texts
-ZL_OPERATION(zlGetTopoIdsSize, zelb_get_topo_ids_size, xsec_texts<"XSECS", "Topo ID">::size);
+ZL_TEXTS_READ_BY(read, TopoIds, topo_ids, xsec_texts<"XSECS", "Topo ID">);  // size before texts
 ZL_NUMBERS(Stations, stations, xsec_numbers<double, "XSECS", "Station">);
 ZL_NUMBERS(CsTypes, cs_types, xsec_numbers<int, "XSECS", "Type">);
 ZL_NUMBERS(CsPTypes, cs_p_types, xsec_numbers<int, "XSECS", "pType">);
@@ -180,5 +188,6 @@ ZL_TEXTS(TopoDescs, topo_descs, xsec_texts<"Profiles", "Topo Desc">);
 
 #undef ZL_NUMBERS
 #undef ZL_TEXTS
+#undef ZL_TEXTS_READ_BY
 
 }  // namespace kor

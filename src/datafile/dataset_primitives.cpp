@@ -8,7 +8,8 @@
 #include <functional>
 #include <numeric>
 #include <source_location>
-#include <utility>
+
+#include "datafile/disk_room.h"
 
 namespace kor {
 namespace {
@@ -19,10 +20,6 @@ int skip_data_writes = 0;
 bool skip_data_writes_set = false;
 
 bool skips_writes(bool may_skip) { return may_skip && skip_data_writes_set && skip_data_writes != 0; }
-
-hsize_t elements_in(const extents& count) {
-    return std::accumulate(count.begin(), count.end(), hsize_t{1}, std::multiplies<>());
-}
 
 h5_space space_of(const extents& size) {
     return h5_space(H5Screate_simple(static_cast<int>(size.size()), size.data(), nullptr));
@@ -41,44 +38,34 @@ bool of_rank(const std::vector<dataset_block>& blocks, int rank) {
     });
 }
 
-// Selects the union of blocks in the dataset's dataspace.
-zl_id select_blocks(const open_dataset& dataset, const std::vector<dataset_block>& blocks) {
-    H5S_seloper_t how = H5S_SELECT_SET;
-    for (const dataset_block& block : blocks) {
-        if (!lies_within(block, dataset.size)) return zl_wrong_selection;
-        if (const zl_id status =
-                H5Sselect_hyperslab(dataset.space, std::exchange(how, H5S_SELECT_OR), block.start.data(),
-                                    nullptr, block.count.data(), nullptr);
-            status < 0) {
-            return status;
-        }
-    }
-    return 1;
+// What can fail in a read, with the console text of each reporting operation; none where it is silent.
+struct read_failure {
+    const char *primitive, *timestep_engine;  // formats of the result, one more value and the dataset's name
+};
+constexpr read_failure open_failed{"%lld %lld %s", "H5Dopen = %lld"};
+constexpr read_failure type_failed{"%lld", "H5Dget_type = %lld"};
+constexpr read_failure other_class{"Classtype %lld != H5T_FLOAT", "H5Tget_class H5T_FLOAT != %lld"};
+constexpr read_failure space_failed{"%lld", "H5Dget_space %lld < 0"};
+constexpr read_failure not_simple{"NOT H5Sis_simple!", "H5Sis_simple <= 0"};
+constexpr read_failure other_rank{"%lld %lld", "zltGetSimpleDataspaceInfoFromName 0 < 0 || Rank %lld != 2"};
+constexpr read_failure selection_failed{"%lld", "H5Sselect_hyperslab %lld < 0"};
+constexpr read_failure outside{nullptr, "H5Sselect_valid < 0"};
+constexpr read_failure memory_failed{"%lld %lld", "H5Screate_simple %lld < 0"};
+constexpr read_failure read_failed{"%lld", "H5Dread %lld < 0"};
+
+void print_read_failure(read_report report, const read_failure& failure, long long result, long long value,
+                        const std::string& name, unsigned line) {
+    const bool primitive = report == read_report::primitive;
+    const char* format = primitive ? failure.primitive : failure.timestep_engine;
+    if (report == read_report::silent || !format) return;
+    std::printf("datafile/dataset_primitives.cpp:%u: ERROR in %s: ", line,
+                primitive ? "zlpReadDset2DDoublePortion" : "zltReadDset2DDoublePortion");
+    std::printf(format, result, value, name.c_str());
+    std::printf("\n");
 }
 
-// Steps of a read, with the console text for a failure of each.
-enum read_step { step_open, step_class, step_rank, step_select, step_valid, step_memory, step_read };
-struct read_messages {
-    const char* caller;
-    const char* formats[step_read + 1];  // of the result, one more value and the dataset's name
-};
-constexpr read_messages console_messages[] = {
-    {"zlpReadDset2DDoublePortion",
-     {"%lld %lld %s", "Classtype %lld != H5T_FLOAT", "%lld %lld", "%lld", nullptr, "%lld %lld", "%lld"}},
-    {"zltReadDset2DDoublePortion",
-     {"H5Dopen = %lld", "H5Tget_class H5T_FLOAT != %lld",
-      "zltGetSimpleDataspaceInfoFromName %lld < 0 || Rank %lld != 2", "H5Sselect_hyperslab %lld < 0",
-      "H5Sselect_valid < 0", "H5Screate_simple %lld < 0", "H5Dread %lld < 0"}},
-};
-
-void print_read_failure(const char* caller, read_step step, long long result, long long value,
-                        const std::string& name, int line) {
-    for (const read_messages& messages : console_messages) {
-        if (messages.caller != std::string(caller) || !messages.formats[step]) continue;
-        std::printf("datafile/dataset_primitives.cpp:%d: ERROR in %s: ", line, caller);
-        std::printf(messages.formats[step], result, value, name.c_str());
-        std::printf("\n");
-    }
+bool reserve_block(zl_id dataset, const extents& count, zl_id type) {
+    return reserve_room(dataset, elements_in(count) * H5Tget_size(type), bookkeeping::one_item);
 }
 
 // Whether the block is one chunk that is stored just as it lies in memory.
@@ -111,6 +98,10 @@ zl_id write_selected(zl_id dataset, const dataset_block& block, zl_id memory_typ
 
 }  // namespace
 
+hsize_t elements_in(const extents& count) {
+    return std::accumulate(count.begin(), count.end(), hsize_t{1}, std::multiplies<>());
+}
+
 zl_id open_dataset::open(zl_id group, const std::string& name, hsize_t most_steps) {
     id.out() = H5Dopen2(group, name.c_str(), H5P_DEFAULT);
     if (id < 0) return id;
@@ -121,6 +112,23 @@ zl_id open_dataset::open(zl_id group, const std::string& name, hsize_t most_step
     zlpGetSimpleDataspaceInfo(space, size, maximum);
     if (rank() > 0) size[0] = std::min(size[0], most_steps);
     return 1;
+}
+
+bool dataset_exists(zl_id group, const std::string& name) {
+    const quiet_errors quiet;
+    return h5_dataset(H5Dopen2(group, name.c_str(), H5P_DEFAULT)).is_open();
+}
+
+zl_id select_blocks(const open_dataset& dataset, const std::vector<dataset_block>& blocks) {
+    if (!of_rank(blocks, dataset.rank())) return zl_wrong_object;
+    zl_id status = H5Sselect_none(dataset.space);
+    for (const dataset_block& block : blocks) {
+        if (status < 0) return status;
+        if (!lies_within(block, dataset.size)) return zl_wrong_selection;
+        status = H5Sselect_hyperslab(dataset.space, H5S_SELECT_OR, block.start.data(), nullptr,
+                                     block.count.data(), nullptr);
+    }
+    return status < 0 ? status : 1;
 }
 
 zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_class_t required,
@@ -137,30 +145,30 @@ zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_
 }
 
 zl_id read_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
-                  H5T_class_t required, zl_id memory_type, void* values, const char* reporting_caller) {
-    const auto fail = [&](read_step step, zl_id code, zl_id result, zl_id value = 0,
+                  H5T_class_t required, zl_id memory_type, void* values, read_report report) {
+    const auto fail = [&](const read_failure& failure, zl_id code, zl_id result, zl_id value = 0,
                           std::source_location where = std::source_location::current()) {
-        if (reporting_caller) {
-            print_read_failure(reporting_caller, step, result, value, name, static_cast<int>(where.line()));
-        }
+        print_read_failure(report, failure, result, value, name, where.line());
         return code;
     };
     open_dataset dataset;
-    if (const zl_id status = dataset.open(group, name); status < 0) {
-        return fail(step_open, zl_wrong_object, status, group);
-    }
-    if (dataset.stored_class != required) return fail(step_class, zl_wrong_object, dataset.stored_class);
+    const bool simple = dataset.open(group, name) >= 0;
+    if (dataset.id < 0) return fail(open_failed, zl_wrong_object, dataset.id, group);
+    if (dataset.stored_class == H5T_NO_CLASS) return fail(type_failed, zl_failed, zl_failed);
+    if (dataset.stored_class != required) return fail(other_class, zl_wrong_object, dataset.stored_class);
+    if (dataset.space < 0) return fail(space_failed, zl_wrong_object, dataset.space);
+    if (!simple) return fail(not_simple, zl_wrong_object, 0);
     const int rank = dataset.rank();
-    if (!of_rank(blocks, rank)) return fail(step_rank, zl_wrong_object, rank, rank);
+    if (!of_rank(blocks, rank)) return fail(other_rank, zl_wrong_object, rank, rank);
     if (const zl_id status = select_blocks(dataset, blocks); status < 0) {
-        return fail(status == zl_wrong_selection ? step_valid : step_select, status, status);
+        return fail(status == zl_wrong_selection ? outside : selection_failed, status, status);
     }
     // Memory of the block's own shape lets HDF5 move whole runs.
     const hssize_t selected = H5Sget_select_npoints(dataset.space);
     const h5_space memory = space_of(blocks.size() == 1 ? blocks[0].count : extents{hsize_t(selected)});
-    if (memory < 0) return fail(step_memory, memory, memory, selected);
+    if (memory < 0) return fail(memory_failed, memory, memory, selected);
     const zl_id status = H5Dread(dataset.id, memory_type, memory, dataset.space, H5P_DEFAULT, values);
-    return status < 0 ? fail(step_read, status, status) : status;
+    return status < 0 ? fail(read_failed, status, status) : status;
 }
 
 zl_id write_block(zl_id group, const std::string& name, const dataset_block& block, zl_id memory_type,
@@ -175,20 +183,9 @@ zl_id write_block(zl_id group, const std::string& name, const dataset_block& blo
         const hsize_t limit = d < growing_dimensions ? dataset.maximum[d] : dataset.size[d];
         if (block.start[d] > limit || block.count[d] > limit - block.start[d]) return zl_wrong_object;
     }
+    if (!reserve_block(dataset.id, block.count, memory_type)) return zl_wrong_object;
     const zl_id status = store_block(dataset, block, memory_type, values);
     return status < 0 ? zl_wrong_object : status;
-}
-
-zl_id write_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
-                   zl_id memory_type, const void* values) {
-    open_dataset dataset;
-    if (dataset.open(group, name) < 0 || !of_rank(blocks, dataset.rank()) ||
-        dataset.stored_class != H5Tget_class(memory_type)) {
-        return zl_wrong_object;
-    }
-    if (const zl_id status = select_blocks(dataset, blocks); status < 0) return status;
-    const h5_space memory = space_of({hsize_t(H5Sget_select_npoints(dataset.space))});
-    return H5Dwrite(dataset.id, memory_type, memory, dataset.space, H5P_DEFAULT, values);
 }
 
 zl_id open_for_append(open_dataset& dataset, zl_id group, const std::string& name, const extents& count,
@@ -222,6 +219,7 @@ zl_id append_block(zl_id group, const std::string& name, const extents& count, z
     if (const zl_id status = open_for_append(dataset, group, name, count, memory_type, rule); status < 0) {
         return status;
     }
+    if (!reserve_block(dataset.id, count, memory_type)) return zl_wrong_object;
     dataset_block block{extents(count.size(), 0), count};
     block.start[rule.dimension] = dataset.size[rule.dimension];
     return store_block(dataset, block, memory_type, values, rule.may_skip_write);
@@ -308,6 +306,7 @@ zl_id zlpCreateDset(zl_id group, const std::string& name, const zlpDsetCreation&
                     zl_id& dataset) {
     const h5_space space = zlpCreateDataspace(record);
     const h5_properties list = zlpCreateDsetPlist(record);
+    if (space < 0 || !reserve_block(group, record.dims, file_type)) return dataset = zl_failed;
     return dataset = H5Dcreate2(group, name.c_str(), file_type, space, H5P_DEFAULT, list, H5P_DEFAULT);
 }
 

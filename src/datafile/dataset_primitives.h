@@ -13,6 +13,8 @@ namespace kor {
 
 using extents = std::vector<hsize_t>;
 
+hsize_t elements_in(const extents& count);
+
 // A block of a dataset: where it starts and how much it holds in each dimension.
 struct dataset_block {
     extents start, count;
@@ -31,22 +33,24 @@ struct open_dataset {
     zl_id open(zl_id group, const std::string& name, hsize_t most_steps = H5S_UNLIMITED);
 };
 
+bool dataset_exists(zl_id group, const std::string& name);  // leaves no message
+
 // ---- Patterns
 
+// Selects the union of blocks in the dataset's dataspace; without a block, nothing.
+zl_id select_blocks(const open_dataset& dataset, const std::vector<dataset_block>& blocks);
 // Whole dataset of exactly these extents.
 zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_class_t required,
                  zl_id memory_type, void* values, hsize_t most_steps = H5S_UNLIMITED);
-// Union of blocks, in the row-major order of the elements selected. With a name of the caller, failures are
-// printed on the console as that caller's.
+// Union of blocks, in the row-major order of the elements selected. Failures are printed on the console in
+// the words of the operation that is named.
+enum class read_report { silent, primitive, timestep_engine };
 zl_id read_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
                   H5T_class_t required, zl_id memory_type, void* values,
-                  const char* reporting_caller = nullptr);
+                  read_report report = read_report::silent);
 // One block; the first two dimensions grow where it reaches past them.
 zl_id write_block(zl_id group, const std::string& name, const dataset_block& block, zl_id memory_type,
                   const void* values);
-// Union of blocks, which do not grow the dataset.
-zl_id write_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
-                   zl_id memory_type, const void* values);
 // Adds a block of these extents behind what the dataset holds along one dimension; without values the new
 // part is only made room for.
 struct append_rule {
@@ -65,8 +69,8 @@ zl_id store_block(const open_dataset& dataset, const dataset_block& block, zl_id
 
 template <class T>
 zl_id read_block(zl_id group, const std::string& name, const dataset_block& block, T* values,
-                 const char* reporting_caller = nullptr) {
-    return read_blocks(group, name, {block}, value_class<T>, native_type<T>(), values, reporting_caller);
+                 read_report report = read_report::silent) {
+    return read_blocks(group, name, {block}, value_class<T>, native_type<T>(), values, report);
 }
 
 // ---- Creation
@@ -176,8 +180,7 @@ inline zl_id zlpReadDset2DFloatPortion(zl_id group, const std::string& name, hsi
 }
 inline zl_id zlpReadDset2DDoublePortion(zl_id group, const std::string& name, hsize_t start0, hsize_t count0,
                                         hsize_t start1, hsize_t count1, double* values) {
-    return read_block(group, name, {{start0, start1}, {count0, count1}}, values,
-                      "zlpReadDset2DDoublePortion");
+    return read_block(group, name, {{start0, start1}, {count0, count1}}, values, read_report::primitive);
 }
 inline zl_id zlpReadDset2DIntPortion(zl_id group, const std::string& name, hsize_t start0, hsize_t count0,
                                      hsize_t start1, hsize_t count1, int* values) {

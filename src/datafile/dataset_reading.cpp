@@ -172,8 +172,10 @@ zl_id zlOpenVectorDatasetsGroup(zl_id parent) {
 }
 
 zl_id zlGetDatasetNumTimes(zl_id dataset, int& count) {
+    // Callers reserve memory by the count: it must not be more than the file holds.
     int stored = 0, num_times = -1;
-    if (!is_dataset_group(dataset) || zlGetPropertyNumber(dataset, "Times", stored) < 0)
+    if (!is_dataset_group(dataset) || extent_of(dataset, "Times", 1, 0, stored) < 0 ||
+        zlGetPropertyNumber(dataset, "Times", stored) < 0)
         return zl_wrong_object;
     const bool counted = zlpAttributeExists(dataset, "NumTimes") &&
                          zlpReadIntAttribute(dataset, "NumTimes", 1, &num_times) >= 0;
@@ -198,14 +200,9 @@ zl_id zlGetDatasetNumValues(zl_id dataset, int& count) {
 
 zl_id zlGetDatasetNumActive(zl_id dataset, int& count) {
     if (!is_dataset_group(dataset)) return zl_wrong_object;
-    {
-        const quiet_errors quiet;
-        if (H5Lexists(dataset, "Active", H5P_DEFAULT) <= 0) {
-            count = 0;
-            return 1;
-        }
-    }
-    return extent_of(dataset, "Active", 2, 1, count);
+    if (dataset_exists(dataset, "Active")) return extent_of(dataset, "Active", 2, 1, count);
+    count = 0;
+    return 1;
 }
 
 zl_id zlGetDatasetVecNumComponents(zl_id dataset, int& count) {

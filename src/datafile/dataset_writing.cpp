@@ -1,19 +1,15 @@
 // Dataset groups: creation, and time steps appended to them with their extremes and activity flags. A step
 // that does not fit the group is refused before anything of it is stored.
 
-#include <sys/resource.h>
-
 #include <algorithm>
 #include <array>
 #include <climits>
 #include <cmath>
-#include <filesystem>
-#include <functional>
 #include <limits>
-#include <numeric>
 #include <optional>
 
 #include "datafile/datasets.h"
+#include "datafile/disk_room.h"
 #include "datafile/files.h"
 #include "datafile/object_primitives.h"
 #include "datafile/timestep_engine.h"
@@ -117,11 +113,6 @@ bool holds_nothing(const extents& row) {
     return std::any_of(row.begin(), row.end(), [](hsize_t n) { return n < 1 || n > hsize_t(INT_MAX); });
 }
 
-bool exists(zl_id dataset, const char* name) {
-    const quiet_errors quiet;
-    return H5Lexists(dataset, name, H5P_DEFAULT) > 0;
-}
-
 template <class T>
 zl_id create_values(zl_id dataset, const extents& row, int compression, open_dataset& created) {
     const extents size = one_step_of(row);
@@ -162,23 +153,17 @@ zl_id store_in_series(zl_id dataset, const char* name, const open_dataset& serie
     return create_and_write(dataset, name, record, stored_type<T>(), native_type<T>(), &value, true);
 }
 
-// Whether the file can grow by a step. HDF5 cannot close a file in order that it failed to extend, and all
-// steps in it would be lost; so one that does not fit is not begun.
-bool has_room(zl_id dataset, const extents& row, std::size_t value_size) {
-    constexpr std::uintmax_t bookkeeping = 65536;
-    const std::uintmax_t needed =
-        std::accumulate(row.begin(), row.end(), std::uintmax_t(value_size), std::multiplies<>()) +
-        bookkeeping;
-    std::string name(std::max<ssize_t>(H5Fget_name(dataset, nullptr, 0), 0), '\0');
-    H5Fget_name(dataset, name.data(), name.size() + 1);
-    std::error_code no_such_file;  // it lives in memory only
-    const std::uintmax_t size = std::filesystem::file_size(name, no_such_file);
-    if (no_such_file) return true;
-    rlimit longest{RLIM_INFINITY, RLIM_INFINITY};
-    getrlimit(RLIMIT_FSIZE, &longest);
-    const std::filesystem::space_info disk = std::filesystem::space(name, no_such_file);
-    return needed <= disk.available &&
-           (longest.rlim_cur == RLIM_INFINITY || size + needed <= longest.rlim_cur);
+// The narrow chunks of an extendable dataset need an index that may be as large as they are.
+bool reserve_step(zl_id dataset, const extents& row, std::size_t value_size) {
+    const int with_index = zlpAttributeExists(dataset, "DatasetExtendFillValue") ? 2 : 1;
+    return reserve_room(dataset, with_index * elements_in(row) * value_size, bookkeeping::several_items);
+}
+
+// Steps that count before the one to be added: none, too, where another program has set "NumTimes" to 0.
+hsize_t steps_kept(zl_id dataset) {
+    int count = -1;
+    zltReadNumTimes(dataset, count);
+    return count < 0 ? H5S_UNLIMITED : hsize_t(count);
 }
 
 // Adds a time step, with its values or with room for them. A step that does not fit is refused before
@@ -194,7 +179,7 @@ zl_id add_timestep(zl_id dataset, double time, const extents& row, const T* valu
 
     const extents step = one_step_of(row);
     open_dataset stored, times, minima, maxima;
-    const hsize_t held = zltStepsHeld(dataset);
+    const hsize_t held = steps_kept(dataset);
     if (!open_if_there(stored, dataset, "Values", step, native_type<T>(), held) ||
         !open_if_there(times, dataset, "Times", {1}, native_type<double>(), held) ||
         !open_if_there(minima, dataset, "Mins", {1}, native_type<T>(), held) ||
@@ -202,10 +187,7 @@ zl_id add_timestep(zl_id dataset, double time, const extents& row, const T* valu
         return zl_wrong_object;
     }
     if (minima.id.is_open() != maxima.id.is_open()) return zl_inconsistent_sizes;
-    if (!has_room(dataset, row, sizeof(T))) {
-        zlpAddErrorMessage("No room on the disk for one more time step");
-        return zl_failed;
-    }
+    if (!reserve_step(dataset, row, sizeof(T))) return zl_failed;
 
     dataset_block block{extents(step.size(), 0), step};
     const hsize_t position = block.start[0] = times.id.is_open() ? times.size[0] : 0;
@@ -224,6 +206,8 @@ zl_id add_timestep(zl_id dataset, double time, const extents& row, const T* valu
 template <class T>
 zl_id write_timestep_portion(zl_id dataset, const char* name, zl_id timestep, const extents& first,
                              const extents& row, const T* values) {
+    if (std::ranges::any_of(row, [](hsize_t n) { return n > hsize_t(INT_MAX); }))
+        return zl_wrong_object;  // negative
     dataset_block block{one_step_of(first), one_step_of(row)};
     block.start[0] = timestep;
     for (hsize_t& start : block.start) {
@@ -246,9 +230,7 @@ extents row_of(int n, int c) { return {hsize_t(n), hsize_t(c)}; }
 // A path names the groups up to its first empty component, here as in the creation that follows.
 void remove_group(zl_id parent, const std::string& path) {
     const std::string named = path.substr(0, path.rfind('/', 0) == 0 ? 0 : path.find("//"));
-    const quiet_errors quiet;
-    if (h5_group(H5Gopen2(parent, named.c_str(), H5P_DEFAULT)) >= 0)
-        H5Ldelete(parent, named.c_str(), H5P_DEFAULT);
+    if (open_group_quietly(parent, named).is_open()) H5Ldelete(parent, named.c_str(), H5P_DEFAULT);
 }
 
 zl_id create_dataset(zl_id parent, const std::string& path, const char* grouptype, const std::string& units,
@@ -264,13 +246,13 @@ zl_id create_dataset(zl_id parent, const std::string& path, const char* grouptyp
 }
 
 template <class T>
-zl_id write_scalar(zl_id dataset, double time, int n, const T* values) {
+zl_id zlpWriteScalarTimestep(zl_id dataset, double time, int n, const T* values) {
     if (n < 1) return zl_no_values;
     return write_timestep(dataset, time, row_of(n), values, zlpScalarMinMax(dataset, n, values));
 }
 
 template <class T>
-zl_id write_vector(zl_id dataset, double time, int n, int c, const T* values) {
+zl_id zlpWriteVectorTimestep(zl_id dataset, double time, int n, int c, const T* values) {
     if (n < 1 || c < 1) return zl_no_values;
     return write_timestep(dataset, time, row_of(n, c), values, magnitude_range(dataset, n, c, values));
 }
@@ -317,10 +299,10 @@ zl_id zlExtendScalarDataset(zl_id dataset, int n) {
 // ---- Whole time steps
 
 zl_id zlWriteScalarTimestep(zl_id dataset, double time, int n, const float* values) {
-    return write_scalar(dataset, time, n, values);
+    return zlpWriteScalarTimestep(dataset, time, n, values);
 }
 zl_id zlWriteScalarTimestepDouble(zl_id dataset, double time, int n, const double* values) {
-    return write_scalar(dataset, time, n, values);
+    return zlpWriteScalarTimestep(dataset, time, n, values);
 }
 zl_id zlWriteScalarTimestepMinMax(zl_id dataset, double time, int n, const float* values, float minimum,
                                   float maximum) {
@@ -331,10 +313,10 @@ zl_id zlWriteScalarTimestepDoubleMinMax(zl_id dataset, double time, int n, const
     return write_timestep<double>(dataset, time, row_of(n), values, {minimum, maximum});
 }
 zl_id zlWriteVectorTimestep(zl_id dataset, double time, int n, int c, const float* values) {
-    return write_vector(dataset, time, n, c, values);
+    return zlpWriteVectorTimestep(dataset, time, n, c, values);
 }
 zl_id zlWriteVectorTimestepDouble(zl_id dataset, double time, int n, int c, const double* values) {
-    return write_vector(dataset, time, n, c, values);
+    return zlpWriteVectorTimestep(dataset, time, n, c, values);
 }
 zl_id zlWriteVectorTimestepMinMax(zl_id dataset, double time, int n, int c, const float* values,
                                   float minimum, float maximum) {
@@ -387,7 +369,7 @@ zl_id zlWriteScalarValuesAtIndices(zl_id dataset, int timestep, int count, const
     status = zlReadScalarValuesTimestep(dataset, timestep, n, step.data());
     if (status < 0) return status;
     const value_range<float> range = zlpScalarMinMax(dataset, n, step.data());
-    if (exists(dataset, "Mins") && exists(dataset, "Maxs")) {
+    if (dataset_exists(dataset, "Mins") && dataset_exists(dataset, "Maxs")) {
         return zlSetDatasetTimestepMinMax(dataset, timestep, range.minimum, range.maximum);
     }
     return 1;
@@ -403,7 +385,7 @@ zl_id zlInitializeActivityTimestep(zl_id dataset, int n, zl_id& timestep) {
         return status;
     }
     const hsize_t width = n;
-    if (!exists(dataset, "Active")) {
+    if (!dataset_exists(dataset, "Active")) {
         h5_dataset active;
         timestep = 1;
         return zlpCreateDset(dataset, "Active",

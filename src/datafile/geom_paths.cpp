@@ -5,6 +5,7 @@
 #include <array>
 #include <limits>
 
+#include "datafile/disk_room.h"
 #include "datafile/fixed_table.h"
 #include "datafile/named_items.h"
 #include "datafile/object_primitives.h"
@@ -19,11 +20,6 @@ using coordinates = std::array<double, axes>;
 zl_id fail(zl_id status, const char* message) {
     zlpAddErrorMessage(message);
     return status;
-}
-
-bool dataset_exists(zl_id group, const char* name) {
-    const quiet_errors quiet;
-    return h5_dataset(H5Dopen2(group, name, H5P_DEFAULT)).is_open();
 }
 
 zl_id write_time(zl_id group, double time, int compression) {
@@ -153,6 +149,9 @@ zl_id zlWriteGeomPathTimestep(zl_id group, int dimensions, double time, int path
     } else if (const zl_id status = fit_paths(group, paths, false); status < 0) {
         return status;
     }
+    constexpr std::uint64_t with_index = 2;  // that of narrow chunks may be as large as they are
+    if (!reserve_room(group, with_index * paths * sizeof(coordinates), bookkeeping::several_items))
+        return zl_failed;
 
     zl_id status = write_time(group, time, compression);
     if (status < 0) return status;

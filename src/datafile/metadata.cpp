@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "datafile/calendar.h"
-#include "datafile/hdf5_support.h"
+#include "datafile/dataset_primitives.h"
 #include "datafile/properties.h"
 
 namespace kor {
@@ -17,10 +17,8 @@ std::string element(const std::string& tag, const std::string& content) {
 
 std::vector<std::string> stored_texts(zl_id group, const char* name) {
     std::vector<std::string> texts;
-    bool exists = false;
     int n = 0, size = 0;
-    zlPropertyExists(group, name, exists);
-    if (exists) zlReadStringPropertyAlloc(group, name, n, size, texts);
+    if (dataset_exists(group, name)) zlReadStringPropertyAlloc(group, name, n, size, texts);
     return texts;
 }
 
@@ -36,9 +34,7 @@ std::string text_elements(zl_id group, const std::string& tag, const char* name)
 }
 
 bool read_number(zl_id group, const char* name, double& value) {
-    bool exists = false;
-    zlPropertyExists(group, name, exists);
-    return exists && zlReadDoubleProperty(group, name, 1, &value) >= 0;
+    return dataset_exists(group, name) && zlReadDoubleProperty(group, name, 1, &value) >= 0;
 }
 
 std::string date_element(zl_id group, const std::string& tag, const char* name) {

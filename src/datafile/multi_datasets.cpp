@@ -21,11 +21,6 @@ zl_id read_guid(zl_id group, const std::string& name, std::string& guid) {
     return status;
 }
 
-zl_group open_quietly(zl_id parent, const std::string& path) {
-    const quiet_errors quiet;
-    return zl_group(H5Gopen2(parent, path.c_str(), H5P_DEFAULT));
-}
-
 // Opens the file that is there unless a new one is wanted. A file that does not open is never replaced.
 zl_id open_or_create(const std::string& name, int mode, bool in_memory, zl_file& file, bool& created) {
     std::error_code unknown;
@@ -57,7 +52,7 @@ zl_id zlpSetupToWriteDatasets(const std::string& file_name, const std::string& p
     if (const zl_id status = open_or_create(file_name, mode, in_memory, open_file, created); status < 0)
         return status;
 
-    zl_group datasets = open_quietly(open_file, path);
+    h5_group datasets = open_group_quietly(open_file, path);
     if (datasets.is_open()) {
         if (!belongs_to(datasets, guid)) return zl_failed;
     } else {
@@ -65,7 +60,7 @@ zl_id zlpSetupToWriteDatasets(const std::string& file_name, const std::string& p
         if (zlCreateMultiDatasetsGroup(open_file, path, guid, datasets.out()) < 0) return zl_failed;
     }
 
-    zl_group target;
+    h5_group target;
     if (subpath.empty()) {
         target = std::move(datasets);
         if (mode == zl_empty_group && !created) {
@@ -73,7 +68,7 @@ zl_id zlpSetupToWriteDatasets(const std::string& file_name, const std::string& p
             if (zlpWriteStringDset(target, "Guid", guid) < 0) return zl_failed;
         }
     } else {
-        if (!created) target = open_quietly(datasets, subpath);
+        if (!created) target = open_group_quietly(datasets, subpath);
         if (!target.is_open()) {
             if (zlCreateGenericGroup(datasets, subpath, target.out()) < 0) return zl_failed;
         } else if (mode == zl_empty_group) {
@@ -102,7 +97,7 @@ zl_id zlReadMultiDatasetsGuid(zl_id group, std::string& guid) { return read_guid
 
 zl_id zlOpenDatasetsGroup(zl_id mesh_or_grid, zl_id& group) {
     if (!zlpGroupIsOfType(mesh_or_grid, "MESH") && !zlpGroupIsOfType(mesh_or_grid, "GRID")) return zl_failed;
-    group = open_quietly(mesh_or_grid, "Datasets").release();
+    group = open_group_quietly(mesh_or_grid, "Datasets").release();
     if (group > 0) return group;
     std::string guid;
     zl_id status;

@@ -27,10 +27,7 @@ zl_id attribute_exists(zl_id object, const char* name, bool& exists) {
 }
 
 zl_id open_property_group(zl_id parent, const char* path, zl_id& group) {
-    {
-        const quiet_errors quiet;
-        group = H5Gopen2(parent, path, H5P_DEFAULT);
-    }
+    group = open_group_quietly(parent, path).release();
     if (group < 0) group = zlpCreateGroupPath(parent, path, "PROPERTIES");
     return group;
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "datafile/dataset_primitives.h"
+#include "datafile/disk_room.h"
 
 namespace kor {
 namespace {
@@ -36,15 +37,11 @@ zl_id read_attribute(zl_id object, const std::string& name, int n, T* values) {
 zl_id write_attribute(zl_id object, const std::string& name, int n, zl_id file_type, zl_id memory_type,
                       const void* values) {
     const hsize_t size = n;
+    if (!reserve_room(object, size * H5Tget_size(file_type), bookkeeping::one_item)) return zl_failed;
     const h5_space space(H5Screate_simple(1, &size, &size));
     const h5_attribute attribute(
         H5Acreate2(object, name.c_str(), file_type, space, H5P_DEFAULT, H5P_DEFAULT));
     return attribute < 0 ? zl_id(attribute) : H5Awrite(attribute, memory_type, values);
-}
-
-h5_group open_group_quietly(zl_id parent, const std::string& name) {
-    const quiet_errors quiet;
-    return h5_group(H5Gopen2(parent, name.c_str(), H5P_DEFAULT));
 }
 
 // A search in progress. The addresses of the groups it is inside of keep it from following a circle of links.
@@ -181,6 +178,11 @@ zl_id zlpWriteDoubleAttribute(zl_id object, const std::string& name, int n, cons
 
 // ---- Groups
 
+h5_group open_group_quietly(zl_id parent, const std::string& path) {
+    const quiet_errors quiet;
+    return h5_group(H5Gopen2(parent, path.c_str(), H5P_DEFAULT));
+}
+
 zl_id zlpCreateGroupPath(zl_id parent, const std::string& path, const std::string& grouptype) {
     h5_group group = open_group_quietly(parent, ".");
     if (group < 0) return group;
@@ -190,6 +192,7 @@ zl_id zlpCreateGroupPath(zl_id parent, const std::string& path, const std::strin
         const std::string name = path.substr(begin, end - begin);
         h5_group next = open_group_quietly(group, name);
         if (next < 0) {
+            if (!created && !reserve_room(group, 0, bookkeeping::several_items)) return zl_failed;
             next.out() = H5Gcreate2(group, name.c_str(), H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT);
             created = true;
         }

@@ -29,6 +29,8 @@ zl_id zlpWriteDoubleAttribute(zl_id object, const std::string& name, int n, cons
 
 // ---- Groups
 
+// A group that may be absent, which leaves no message.
+h5_group open_group_quietly(zl_id parent, const std::string& path);
 // Opens or creates the groups of a path and returns the last one, for the caller to close. A new one is
 // tagged with the Grouptype, one that was there must carry it. An empty path, or one that starts with "/",
 // names the parent.

@@ -35,12 +35,14 @@ struct stored_property {
             return {};
         return size;
     }
-    // Whether the file has stored so many elements: a damaged count must not reserve memory.
+    // Whether the file can have so many elements: a damaged count must not reserve much memory. A small
+    // dataset is believed, since one that holds only its fill value is not stored at all.
     bool holds(hsize_t n) const {
-        constexpr hsize_t best_compression = 1032;  // of deflate
+        constexpr double best_compression = 1032, harmless_bytes = 16e6;  // the first is deflate's
         const h5_properties creation(H5Dget_create_plist(id));
-        const hsize_t element = H5Tget_size(type), stored = H5Dget_storage_size(id);
-        return n <= stored / element * (H5Pget_nfilters(creation) > 0 ? best_compression : 1);
+        const double bytes = double(n) * H5Tget_size(type), stored = H5Dget_storage_size(id);
+        return bytes <= harmless_bytes ||
+               bytes <= stored * (H5Pget_nfilters(creation) > 0 ? best_compression : 1);
     }
 };
 
@@ -73,8 +75,7 @@ zl_id zlWriteOneStringProperty(zl_id group, const std::string& name, const std::
 }
 
 zl_id zlPropertyExists(zl_id group, const std::string& name, bool& exists) {
-    const quiet_errors quiet;
-    exists = h5_dataset(H5Dopen2(group, name.c_str(), H5P_DEFAULT)).is_open();
+    exists = dataset_exists(group, name);
     return 1;
 }
 
@@ -95,6 +96,7 @@ zl_id zlGetStringPropertySize(zl_id group, const std::string& name, int& n, int&
     size = static_cast<int>(H5Tget_size(property.type));
     const extents count = property.size();
     if (count.size() != 1 || !fits_int(count[0])) return zl_wrong_rank;
+    if (!property.holds(count[0])) return zl_inconsistent_sizes;
     n = static_cast<int>(count[0]);
     return 1;
 }

@@ -7,6 +7,21 @@
 #include "datafile/object_primitives.h"
 
 namespace kor {
+namespace {
+
+// Writes or reads the floats that select(dataset) chooses.
+template <class Select>
+zl_id transfer_selected(zl_id group, bool write, const std::string& name, float* values, Select&& select) {
+    open_dataset dataset;
+    if (dataset.open(group, name) < 0 || dataset.stored_class != H5T_FLOAT) return zl_wrong_object;
+    if (const zl_id status = select(dataset); status < 0) return status;
+    const hsize_t points = H5Sget_select_npoints(dataset.space);
+    const h5_space memory(H5Screate_simple(1, &points, nullptr));
+    return write ? H5Dwrite(dataset.id, native_type<float>(), memory, dataset.space, H5P_DEFAULT, values)
+                 : H5Dread(dataset.id, native_type<float>(), memory, dataset.space, H5P_DEFAULT, values);
+}
+
+}  // namespace
 
 zl_id zltGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, bool one_less, extents& size,
                                         extents& maximum) {
@@ -37,23 +52,28 @@ zl_id zltIncrementNumTimes(zl_id group) {
     return 1;
 }
 
-zl_id zltDsetFloatElements(zl_id group, bool write, const std::string& name, int rank,
-                           const extents& coordinates, float* values) {
-    open_dataset dataset;
-    if (dataset.open(group, name) < 0 || dataset.stored_class != H5T_FLOAT || dataset.rank() != rank) {
-        return zl_wrong_object;
-    }
-    const hsize_t points = coordinates.size() / rank;
+zl_id zltSelectElements(const open_dataset& dataset, int rank, const extents& coordinates) {
+    if (rank < 1 || dataset.rank() != rank) return zl_wrong_object;
     for (std::size_t i = 0; i < coordinates.size(); ++i) {
         if (coordinates[i] >= dataset.size[i % rank]) return zl_wrong_selection;
     }
-    if (const zl_id status = H5Sselect_elements(dataset.space, H5S_SELECT_SET, points, coordinates.data());
-        status < 0) {
-        return status;
-    }
-    const h5_space memory(H5Screate_simple(1, &points, nullptr));
-    return write ? H5Dwrite(dataset.id, native_type<float>(), memory, dataset.space, H5P_DEFAULT, values)
-                 : H5Dread(dataset.id, native_type<float>(), memory, dataset.space, H5P_DEFAULT, values);
+    const zl_id status =
+        H5Sselect_elements(dataset.space, H5S_SELECT_SET, coordinates.size() / rank, coordinates.data());
+    return status < 0 ? status : 1;
+}
+
+zl_id zltDset2DFloatPortions(zl_id group, bool write, const std::string& name,
+                             const std::vector<dataset_block>& blocks, float* values) {
+    return transfer_selected(group, write, name, values, [&](const open_dataset& dataset) {
+        return zltSelectHyperslabs(dataset, blocks);
+    });
+}
+
+zl_id zltDsetFloatElements(zl_id group, bool write, const std::string& name, int rank,
+                           const extents& coordinates, float* values) {
+    return transfer_selected(group, write, name, values, [&](const open_dataset& dataset) {
+        return zltSelectElements(dataset, rank, coordinates);
+    });
 }
 
 }  // namespace kor

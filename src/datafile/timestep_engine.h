@@ -7,8 +7,8 @@
 
 // Only for the sources of this folder: the datasets of a dataset group, whose first dimension counts time
 // steps. Where the group has the attribute "NumTimes", they are taken to hold only that many: whole reads
-// stop there and appends go on from there, whatever size the datasets have grown to. "NumTimes" is raised
-// before the appends of a step.
+// stop there and appends go on from there, whatever size the datasets have grown to. The appends here take
+// "NumTimes" to count the new step already.
 
 namespace kor {
 
@@ -40,7 +40,8 @@ inline zl_id zltReadDset1DFloat(zl_id group, const std::string& name, int n, flo
 template <class T>
 zl_id zltReadPortion(zl_id group, const std::string& name, const dataset_block& block, T* values) {
     const bool reports = std::is_same_v<T, double> && block.start.size() == 2;
-    return read_block(group, name, block, values, reports ? "zltReadDset2DDoublePortion" : nullptr);
+    return read_block(group, name, block, values,
+                      reports ? read_report::timestep_engine : read_report::silent);
 }
 inline zl_id zltReadDset2DFloatPortion(zl_id group, const std::string& name, hsize_t row, hsize_t rows,
                                        hsize_t column, hsize_t columns, float* values) {
@@ -70,13 +71,17 @@ inline zl_id zltWriteDset2DFloatPortion(zl_id group, const std::string& name, hs
                                         hsize_t column, hsize_t columns, const float* values) {
     return write_block(group, name, {{row, column}, {rows, columns}}, native_type<float>(), values);
 }
-// Union of rectangles, written or read.
-inline zl_id zltDset2DFloatPortions(zl_id group, bool write, const std::string& name,
-                                    const std::vector<dataset_block>& blocks, float* values) {
-    return write ? write_blocks(group, name, blocks, native_type<float>(), values)
-                 : read_blocks(group, name, blocks, H5T_FLOAT, native_type<float>(), values);
+
+// ---- Scattered parts. Coordinates are given point by point.
+
+inline zl_id zltSelectHyperslabs(const open_dataset& dataset, const std::vector<dataset_block>& blocks) {
+    return dataset.rank() == 2 ? select_blocks(dataset, blocks) : zl_wrong_object;
 }
-// Single points, written or read in the order of their coordinates, which are given point by point.
+zl_id zltSelectElements(const open_dataset& dataset, int rank, const extents& coordinates);
+// Union of rectangles, written or read row by row.
+zl_id zltDset2DFloatPortions(zl_id group, bool write, const std::string& name,
+                             const std::vector<dataset_block>& blocks, float* values);
+// Single points, written or read in the order of their coordinates.
 zl_id zltDsetFloatElements(zl_id group, bool write, const std::string& name, int rank,
                            const extents& coordinates, float* values);
 

@@ -153,13 +153,16 @@ TEST_F(cross_sections, numbered_groups_follow_the_counts) {
     EXPECT_LT(status, 0) << "a count that could not be written is a failure";
 }
 
-TEST_F(cross_sections, model_reads_the_texts_before_their_size) {
+TEST_F(cross_sections, model_writes_one_text_and_reads_texts_before_their_size) {
     int n = 0, size = 0;
     std::vector<std::string> names;
-    zelb_write_cs_names(xsec, 1, 8, {"Upstream"}, status);
+    zelb_write_cs_names(xsec, 2, 4, "UpstDown", status);
+    EXPECT_EQ(status, zl_wrong_selection) << "the call carries one text";
+    EXPECT_EQ(plain_dataset(xsec, "XSECS/CS Name"), "missing");
+    zelb_write_cs_names(xsec, 1, 8, "Weir        ", status);
     EXPECT_EQ(status, 0);
     zelb_read_cs_names(xsec, n, names, size, status);
-    EXPECT_EQ(names, std::vector<std::string>{"Upstream"});
+    EXPECT_EQ(names, std::vector<std::string>{"Weir    "}) << "cut to its length, not trimmed";
     EXPECT_EQ(size, 9);
 }
 

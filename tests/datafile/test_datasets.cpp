@@ -161,10 +161,28 @@ TEST_F(datasets, steps_can_be_cut_back_and_go_on_from_there) {
     EXPECT_EQ(magnitudes, (std::vector<float>{2, 13}));
 }
 
+TEST_F(datasets, count_of_steps_set_by_another_program) {
+    const auto set_count = [&](int count) {
+        const zl_handle<H5Aclose> attribute(H5Aopen(depth, "NumTimes", H5P_DEFAULT));
+        H5Awrite(attribute, H5T_NATIVE_INT, &count);
+    };
+    write_step(1);
+    write_step(2);
+    zelb_set_dataset_num_times(depth, 2, status);
+    int count = -1;
+    set_count(1000000000);
+    EXPECT_EQ(zlGetDatasetNumTimes(depth, count), zl_inconsistent_sizes);
+    set_count(0);
+    EXPECT_EQ(zlGetDatasetNumTimes(depth, count), 1);
+    EXPECT_EQ(count, 0);
+    write_step(7);
+    EXPECT_EQ(read_times(depth), (values{7}));
+    EXPECT_EQ(read_step(depth, 1), (std::vector<float>{71, 72, 73}));
+}
+
 TEST_F(datasets, a_refused_step_leaves_nothing_behind) {
     write_step(1);
     zelb_set_dataset_num_times(depth, 1, status);
-    const values wide(3);
     const std::vector<float> uv(6);
     EXPECT_EQ(write_step(2, 0), zl_no_values);
     EXPECT_EQ(write_step(2, 4), zl_wrong_object);

@@ -1,11 +1,23 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <random>
 
+#include "datafile/geom_paths.h"
 #include "datafile/zelb.h"
 #include "support/temp_folder.h"
+
+// Stands in for the system's call, so that a test can have a quota, which no other call tells of.
+static bool quota_is_used_up = false;
+extern "C" int fallocate(int descriptor, int mode, off_t start, off_t length) {
+    if (!quota_is_used_up) return static_cast<int>(::syscall(SYS_fallocate, descriptor, mode, start, length));
+    errno = EDQUOT;
+    return -1;
+}
 
 namespace kor {
 namespace {
@@ -69,6 +81,46 @@ TEST_P(failed_write, leaves_the_steps_before_it_readable) {
 }
 
 INSTANTIATE_TEST_SUITE_P(compression, failed_write, testing::Values(-1, 1));
+
+TEST(no_room, nothing_is_begun_and_the_file_stays_as_it_was) {
+    const temp_folder folder;
+    const std::string name = folder.file("full.h5");
+    const float depth = 2;
+    const double location[] = {1, 2, 3};
+    const unsigned char active = 1;
+    zl_file file;
+    zl_group dataset, paths, other;
+    zlCreateFile(name, file.out(), true);
+    zlCreateScalarDataset(file, "Depth", "m", "Hours", -1, dataset.out());
+    zlCreateGeomPathGroup(file, "Paths", "id", -1, paths.out(), -999);
+    ASSERT_GE(zlWriteScalarTimestep(dataset, 0, 1, &depth), 0);
+    const auto close_all = [&] {
+        dataset.reset();
+        paths.reset();
+        EXPECT_GE(zlCloseFile(file.release()), 0);
+    };
+    close_all();
+    const std::string before = read_text_file(name);
+
+    for (const bool by_quota : {false, true}) {
+        SCOPED_TRACE(by_quota ? "quota" : "size limit");
+        const full_disk disk(before.size() + (by_quota ? 1000000 : 100));
+        zlOpenFile(name, file.out(), false);
+        zlOpenGroup(file, "Depth", dataset.out());
+        zlOpenGroup(file, "Paths", paths.out());
+        quota_is_used_up = by_quota;
+        EXPECT_LT(zlWriteScalarTimestep(dataset, 1, 1, &depth), 0);
+        EXPECT_LT(zlWriteActivityTimestep(dataset, 1, &active), 0);
+        EXPECT_LT(zlWriteScalarTimestepPortion(dataset, 2, 1, 1, &depth), 0);
+        EXPECT_LT(zlWriteReftime(dataset, 2451545.0), 0);
+        EXPECT_LT(zlWriteFloatProperty(dataset, "nullvalue", 1, &depth, -1), 0);
+        EXPECT_LT(zlCreateVectorDataset(file, "Run/Current", "m/s", "Hours", -1, other.out()), 0);
+        EXPECT_LT(zlWriteGeomPathTimestep(paths, 3, 0, 1, location), 0);
+        quota_is_used_up = false;
+        close_all();
+        EXPECT_TRUE(read_text_file(name) == before);
+    }
+}
 
 }  // namespace
 }  // namespace kor

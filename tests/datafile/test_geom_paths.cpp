@@ -61,6 +61,9 @@ TEST_F(geom_paths, later_paths_have_no_earlier_locations) {
     const std::vector<int> listed{3, 1};
     zelb_read_geom_path_locations_for_paths(group, 2, listed, 2, 1, read, status);
     EXPECT_EQ(read, (std::vector<double>{2, 1, 1, 2, 3, 3})) << "in the order stored";
+    std::vector<double> room(64, 7);
+    EXPECT_GE(zlReadGeomPathLocationsForPaths(group, 0, nullptr, 1, 1, room.data()), 0);
+    EXPECT_EQ(room, std::vector<double>(64, 7)) << "no path listed, nothing read";
     EXPECT_EQ(zlReadGeomPathLocationsAtTime(group, 3, 1, 1, read.data()), zl_wrong_selection);
     EXPECT_EQ(zlReadGeomPathLocationsAtTime(group, 0, 1, 1, read.data()), zl_wrong_selection);
 }

@@ -193,6 +193,7 @@ TEST_F(grids, extrusion_takes_the_count_of_its_type) {
         EXPECT_EQ(plain_attribute(other, "Extrudelayers"), "missing");
         EXPECT_GE(zlWriteExtrusion(other, 4, c.count, values.data()), 0) << c.type;
         EXPECT_EQ(plain_dataset(other, "Extrudevals"), "double [" + std::to_string(c.count) + "]");
+        EXPECT_LT(zlWriteExtrusion(other, 2, c.count / 2, values.data()), 0) << "must leave the layers alone";
         EXPECT_GE(zlReadExtrudeLayers(other, layers), 0);
         EXPECT_EQ(layers, 4);
     }

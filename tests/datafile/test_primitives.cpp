@@ -2,6 +2,7 @@
 
 #include "datafile/dataset_primitives.h"
 #include "datafile/object_primitives.h"
+#include "datafile/strided_copies.h"
 #include "datafile/timestep_engine.h"
 #include "datafile/zelb.h"
 #include "plain_hdf5.h"
@@ -74,7 +75,7 @@ TEST_F(primitives, reads_give_the_code_of_what_does_not_fit) {
         << printed;
     EXPECT_NE(
         printed.find(
-            "ERROR in zltReadDset2DDoublePortion: zltGetSimpleDataspaceInfoFromName 1 < 0 || Rank 1 != 2\n"),
+            "ERROR in zltReadDset2DDoublePortion: zltGetSimpleDataspaceInfoFromName 0 < 0 || Rank 1 != 2\n"),
         std::string::npos)
         << printed;
     std::vector<float> f(12);
@@ -90,6 +91,34 @@ TEST_F(primitives, reads_give_the_code_of_what_does_not_fit) {
     f = {-1, -2, -3, -4, -5};
     EXPECT_GE(zltDset2DFloatPortions(file, true, "table", {{{0, 1}, {2, 2}}, {{1, 0}, {1, 2}}}, f.data()), 0);
     EXPECT_EQ(plain_values(file, "table"), (values{1, -1, -2, 4, -3, -4, -5, 8, 9, 10, 11, 12}));
+}
+
+TEST_F(primitives, steps_are_appended_behind_those_that_count) {
+    create("line", {5}, {H5S_UNLIMITED});
+    create("table", {3, 2}, {H5S_UNLIMITED, 2});
+    create("block", {3, 1, 2}, {H5S_UNLIMITED, H5S_UNLIMITED, 2});
+    const int with_the_new_step = 2;
+    zlpWriteIntAttribute(file, "NumTimes", 1, &with_the_new_step);
+    values v{-1, -2};
+    EXPECT_GE(zltAppendDset1DDouble(file, "line", 1, v.data()), 0);
+    EXPECT_GE(zltAppendDset2DDoubleRows(file, "table", 1, 2, v.data()), 0);
+    EXPECT_GE(zltAppendDset3DDoubleRows(file, "block", {1, 1, 2}, v.data()), 0);
+    EXPECT_EQ(plain_values(file, "line"), (values{1, -1, 3, 4, 5}));
+    EXPECT_EQ(plain_values(file, "table"), (values{1, 2, -1, -2, 5, 6}));
+    EXPECT_EQ(plain_values(file, "block"), (values{1, 2, -1, -2, 5, 6}));
+    EXPECT_EQ(zltExtendDset2DRows(file, "table", 1, 3, H5T_NATIVE_DOUBLE), zl_wrong_object);
+    EXPECT_EQ(zltReadDset1DDouble(file, "line", 1, v.data()), zl_wrong_object);
+    EXPECT_GE(zltReadDset1DDouble(file, "line", 2, v.data()), 0);
+    EXPECT_EQ(v, (values{1, -1}));
+}
+
+TEST(strided_copies, packing_counts_its_gap_in_bytes_and_unpacking_in_values) {
+    const values records{0, 1, 2, 0, 3, 4, 0, 5, 6};
+    const values packed = zlpPackStridedDoubles(records.data(), 3, sizeof(double), 2, 1);
+    EXPECT_EQ(packed, (values{1, 2, 3, 4, 5, 6}));
+    values back(9, 0);
+    zlpUnpackStridedDoubles(packed.data(), back.data(), 3, 1, 2, 1);
+    EXPECT_EQ(back, records);
 }
 
 TEST_F(primitives, creation_record_sets_the_filters_that_make_sense) {

@@ -120,6 +120,22 @@ TEST_F(properties, texts_share_one_length) {
     EXPECT_EQ(texts, (std::vector<std::string>{"xyz", "u"}));
 }
 
+TEST_F(properties, count_is_doubted_only_where_the_file_cannot_hold_it) {
+    int n = 0;
+    zlWriteStringProperty(file, "roomy", 2, 1000, {"a", "b"});  // stored in fewer bytes than one text has
+    EXPECT_EQ(zlGetPropertyNumber(file, "roomy", n), 1);
+    EXPECT_EQ(n, 2);
+    for (const hsize_t count : {1000, 2000000000}) {
+        const std::string item = std::to_string(count);
+        const hid_t space = H5Screate_simple(1, &count, nullptr);
+        H5Dclose(
+            H5Dcreate2(file, item.c_str(), H5T_NATIVE_INT, space, H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT));
+        H5Sclose(space);
+        EXPECT_EQ(zlGetPropertyNumber(file, item, n), count == 1000 ? 1 : zl_inconsistent_sizes);
+        EXPECT_EQ(n, 1000);
+    }
+}
+
 TEST_F(properties, asking_for_one_leaves_no_message) {
     bool exists = true;
     int messages = 0;
