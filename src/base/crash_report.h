@@ -1,7 +1,6 @@
 // A library may itself crash over a damaged file.
 #pragma once
 
-#include <csignal>
 #include <string>
 
 namespace kor {
@@ -15,10 +14,6 @@ class crash_report {
     ~crash_report();
     crash_report(const crash_report&) = delete;
     crash_report& operator=(const crash_report&) = delete;
-
-  private:
-    static constexpr int signals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGABRT};
-    void (*usual_[4])(int);
 };
 
 }  // namespace kor

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include "base/crash_report.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
@@ -53,6 +55,12 @@ TEST(Messages, ACrashOverADamagedFileEndsTheRunLikeAnError) {
     };
     EXPECT_EXIT(crash(), testing::ExitedWithCode(1), "");
     EXPECT_EQ(read_text_file(diag_file), "\nERROR: The data file is damaged: \nbed.h5\n");
+
+    const auto own_fault = [] {
+        { const crash_report over_file("bed.h5"); }
+        std::raise(SIGABRT);
+    };
+    EXPECT_EXIT(own_fault(), testing::KilledBySignal(SIGABRT), "");
     diag_file.clear();
 }
 
