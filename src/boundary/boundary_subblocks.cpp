@@ -1,7 +1,9 @@
 // The sub-blocks of a boundary block: discharge, water level, velocity, parent simulation and tidal database.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
+#include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "boundary/boundary_block.h"
@@ -87,6 +89,20 @@ void take_flux_unit(const std::string& word, int& units) {
     units = unit->code;
 }
 
+void take_discharge(const text_stream& cards, bnd_flux_rec& flux) {
+    std::string name, unit;
+    float value = std::numeric_limits<float>::quiet_NaN();
+    if (read_free(cards.line(cards.line_number()), name, value, unit) == read_status::bad_value)
+        card_error(cards);
+    if (std::isnan(value))
+        diag_print_warning("Missing Card Value: the discharge stays " + free_form(flux.q_const),
+                           "  " + card_at_place(cards));
+    else
+        flux.q_const = value;
+    take_flux_unit(unit, flux.units);
+    flux.flux_kind = 1;
+}
+
 }  // namespace
 
 void read_sub_block(text_stream& cards, const card_table& table, std::vector<std::string_view> end_names,
@@ -127,12 +143,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
     const card_table table = {
         {{"FLUX_CONSTANT", "FLUX_VALUE", "VALUE"},
          [&](text_stream& cards) {
-             std::string name, unit;
-             if (read_free(cards.line(cards.line_number()), name, flux.q_const, unit) ==
-                 read_status::bad_value)
-                 card_error(cards);
-             take_flux_unit(unit, flux.units);
-             flux.flux_kind = 1;
+             take_discharge(cards, flux);
              has_data = true;
          }},
         {{"FLUX_CURVE", "FLUX_DATA", "FLUX_TIMESERIES", "CURVE"},

@@ -32,16 +32,19 @@ float both_wet(int i, int g) { return float(flow.iwet(i) * flow.iwet(g)); }
 void distribute(const bnd_flux_rec& boundary) {
     const float angle = boundary.inflow_dir * 0.017453292f;
     const float c = std::cos(angle), s = std::sin(angle);
-    double unscaled = 0.0;
+    double unscaled = 0.0, straight_through = 0.0;
     for_each_face(boundary, [&](int, int i, int k, int g) {
         const float conveyance =
             std::pow(flow.hk(k, i), boundary.conveyance) * both_wet(i, g) / std::max(fric.cmann(i), 1e-5f);
         flow.u(g) = conveyance * c;
         flow.v(g) = conveyance * s;
         unscaled += discharge_out(i, k, g);
+        straight_through += grid.ds(k, i) * flow.hk(k, i) * conveyance;
     });
 
-    const float scale = float(boundary.q_now / std::max(std::abs(unscaled), 1e-6));
+    // A direction along the boundary crosses it by rounding only, and would need velocities without bound.
+    const bool crosses = std::abs(unscaled) > 1e-4 * straight_through;
+    const float scale = crosses ? float(boundary.q_now / std::max(std::abs(unscaled), 1e-6)) : 0.0f;
     for_each_face(boundary, [&](int, int i, int k, int g) {
         flow.u(g) *= scale;
         flow.v(g) *= scale;

@@ -54,7 +54,8 @@ TEST(FluxBoundary, WarnsOfADischargeThatItCannotCarry) {
         const char* warning;
     } cases[] = {
         {80.0f, 0.0f, true, "Calculated Flux: 0 m^3/s"},
-        {80.0f, 90.0f, false, "Specified Flux:  80 m^3/s"},    // along the boundary
+        {80.0f, 90.0f, false, "Calculated Flux: 0 m^3/s"},  // along the boundary
+        {80.0f, 270.0f, false, "Calculated Flux: 0 m^3/s"},
         {80.0f, 180.0f, false, "Calculated Flux: -80 m^3/s"},  // out of the domain
         {0.0f, 0.0f, true, ""},
         {0.0f, 0.0f, false, ""},
@@ -67,6 +68,7 @@ TEST(FluxBoundary, WarnsOfADischargeThatItCannotCarry) {
         const std::string console = testing::internal::GetCapturedStdout();
         EXPECT_NE(console.find(c.warning), std::string::npos) << console;
         EXPECT_EQ(console.empty(), *c.warning == '\0') << console;
+        for_each_face(river, [](int, int, int, int g) { EXPECT_LT(std::abs(flow.v(g)), 1.0f); });
         EXPECT_EQ(c.dry && inflow(river, 1) != 0.0f, false);
     }
 }

@@ -387,6 +387,7 @@ TEST(OpenBoundaries, ABoundaryThatCannotWorkTellsItsCard) {
         {boundary(west, level + "\n" + tide), 0, "Ignored: its water level values", at_west},
         {boundary(west, "VEL_BEGIN\nVEL_END\n" + level), 0, "Ignored: its velocities", at_west},
         {boundary(west + "\nCELLSTRING sides.bid 2", level), 0, "A later string", at_west},
+        {boundary(west, "FLUX_BEGIN\nFLUX_VALUE\nFLUX_END"), 0, "Missing Card Value", "line 4: FLUX_VALUE"},
         {boundary(west, level) + boundary(west, tide), 0, "same cell faces", at_west},
         {"BOUNDARY_BEGIN\n" + west + "\n" + level + "\n" + boundary("CELLSTRING sides.bid 2", level), 0,
          "Missing BOUNDARY_END before BOUNDARY_BEGIN\n  case.korcards, line 6",
