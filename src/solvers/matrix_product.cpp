@@ -17,6 +17,7 @@ struct stretch {
 
 // The stretches by blocks of cells, which threads share evenly.
 constexpr int block_size = 2048;
+constexpr int shortest_stretch = 8;  // below that it is not worth its start
 std::vector<std::vector<stretch>> blocks;
 
 stretch stretch_at(int i) {
@@ -26,66 +27,85 @@ stretch stretch_at(int i) {
     return cells;
 }
 
-void multiply(const stretch& cells, const face_array<float>& acoef, const cell_array<float>& ap,
-              const cell_array<float>& x, float* y) {
-    const int first = cells.first;
-    y += first - 1;
-    if (!cells.regular) {
-        for (int i = first; i <= cells.last; ++i) y[i - first] = ap(i) * x(i) - neighbour_sum(acoef, x, i);
-        return;
+std::vector<stretch> find_stretches(int first, int last) {
+    std::vector<stretch> found;
+    for (int i = first; i <= last; ++i) {
+        const stretch next = stretch_at(i);
+        if (!found.empty() && found.back().regular && next.regular &&
+            std::equal(next.offset, next.offset + 4, found.back().offset))
+            found.back().last = i;
+        else
+            found.push_back(next);
     }
+    return found;
+}
+
+// Short stretches join the irregular ones.
+std::vector<stretch> without_short_ones(const std::vector<stretch>& found) {
+    std::vector<stretch> kept;
+    for (stretch cells : found) {
+        if (cells.last - cells.first + 1 < shortest_stretch) cells.regular = false;
+        if (!kept.empty() && !kept.back().regular && !cells.regular)
+            kept.back().last = cells.last;
+        else
+            kept.push_back(cells);
+    }
+    return kept;
+}
+
+// stride: of the coefficients from cell to cell. As a constant it makes the loop vector code.
+template <class Stride>
+[[gnu::always_inline]] inline void multiply_regular(const stretch& cells, Stride stride,
+                                                    const face_array<float>& acoef,
+                                                    const cell_array<float>& ap, const cell_array<float>& x,
+                                                    float* y) {
+    const int first = cells.first;
     const float *a = &acoef(1, first), *diagonal = &ap(first), *centre = &x(first);
     const float *x1 = &x(first + cells.offset[0]), *x2 = &x(first + cells.offset[1]),
                 *x3 = &x(first + cells.offset[2]), *x4 = &x(first + cells.offset[3]);
-    const int count = cells.last - first + 1, stride = acoef.extent();
-    // The coefficients are most of what a product reads: each strip of cells asks for those of a later one.
-    constexpr int strip = 64;
-    const std::ptrdiff_t stored = acoef.end() - a;
-    const auto run = [&](auto stride) {
-        for (int begin = 0; begin < count; begin += strip) {
-            const int end = std::min(count, begin + strip);
-            const std::ptrdiff_t ahead = std::ptrdiff_t(begin + 2 * strip) * stride;
-            if (ahead + strip * stride <= stored)
-                for (int line = 0; line < strip * stride; line += 16) __builtin_prefetch(a + ahead + line);
+    const auto multiply_cells = [=](std::ptrdiff_t begin, std::ptrdiff_t end) {
 #pragma omp simd
-            for (int i = begin; i < end; ++i) {
-                const float* a_i = a + std::ptrdiff_t(i) * stride;
-                y[i] = diagonal[i] * centre[i] -
-                       ((a_i[0] * x1[i] + a_i[1] * x2[i]) + (a_i[2] * x3[i] + a_i[3] * x4[i]));
-            }
+        for (std::ptrdiff_t i = begin; i < end; ++i) {
+            const float* a_i = a + i * stride;
+            y[i] = diagonal[i] * centre[i] -
+                   ((a_i[0] * x1[i] + a_i[1] * x2[i]) + (a_i[2] * x3[i] + a_i[3] * x4[i]));
         }
     };
-    if (stride == 4)  // a constant makes it vector code
-        run(std::integral_constant<int, 4>());
+    // The coefficients are most of what a product reads: each strip of cells asks for those of a later one.
+    constexpr int strip = 16, ahead = 512;
+    const std::ptrdiff_t count = cells.last - first + 1;
+    const std::ptrdiff_t in_strips = std::min<std::ptrdiff_t>(count, grid.ncells - first - ahead);
+    std::ptrdiff_t i = 0;
+    for (; i + strip <= in_strips; i += strip) {
+        for (int line = 0; line < stride; ++line) __builtin_prefetch(a + (i + ahead) * stride + line * strip);
+        __builtin_prefetch(diagonal + i + ahead);
+        __builtin_prefetch(y + i + ahead, 1);
+        multiply_cells(i, i + strip);
+    }
+    multiply_cells(i, count);
+}
+
+// Processors with wider vectors get a version of their own, which gives the same values.
+#ifdef __x86_64__
+[[gnu::target_clones("avx2", "default")]]
+#endif
+void multiply(const stretch& cells, const face_array<float>& acoef, const cell_array<float>& ap,
+              const cell_array<float>& x, float* y) {
+    if (!cells.regular)
+        for (int i = cells.first; i <= cells.last; ++i) y[i - 1] = ap(i) * x(i) - neighbour_sum(acoef, x, i);
+    else if (acoef.extent() == 4)
+        multiply_regular(cells, std::integral_constant<int, 4>(), acoef, ap, x, y + cells.first - 1);
     else
-        run(stride);
+        multiply_regular(cells, acoef.extent(), acoef, ap, x, y + cells.first - 1);
 }
 
 }  // namespace
 
 void matrix_product_init() {
-    constexpr int shortest = 8;  // below that a stretch is not worth its start
-    const int n = grid.ncells;
     blocks.clear();
-    for (int first = 1; first <= n; first += block_size) {
-        std::vector<stretch> found;
-        for (int i = first; i <= std::min(n, first + block_size - 1); ++i) {
-            const stretch next = stretch_at(i);
-            if (!found.empty() && found.back().regular && next.regular &&
-                std::equal(next.offset, next.offset + 4, found.back().offset))
-                found.back().last = i;
-            else
-                found.push_back(next);
-        }
-        auto& block = blocks.emplace_back();
-        for (stretch& cells : found) {
-            if (cells.last - cells.first + 1 < shortest) cells.regular = false;
-            if (!block.empty() && !block.back().regular && !cells.regular)
-                block.back().last = cells.last;
-            else
-                block.push_back(cells);
-        }
-    }
+    for (int first = 1; first <= grid.ncells; first += block_size)
+        blocks.push_back(
+            without_short_ones(find_stretches(first, std::min(grid.ncells, first + block_size - 1))));
 }
 
 void matrix_product(const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& x,
