@@ -148,6 +148,15 @@ void lend_times() {
     lend(group_wave, group_waveadv, out.wave_details_output);
 }
 
+// The first output may be hours of computing away.
+void check_output_folder() {
+    const std::string folder = filepath(out.sol_file);
+    const bool used = std::any_of(out.groups.begin(), out.groups.end(), [](const auto& g) { return g.on; });
+    std::error_code error;
+    if (used && !folder.empty() && !std::filesystem::is_directory(system_path(folder), error))
+        diag_print_error("Could not find the output folder: ", "  " + folder, "  Card: OUTPUT_PATH");
+}
+
 void remove_old_file(const std::string& file) {
     file_delete(file);
     if (file_exists(file)) diag_print_error("Could not access output file ");
@@ -186,6 +195,7 @@ void output_init() {
     settle_flow();
     for (int g = 1; g <= output_group_count; ++g) take_times(g);
     lend_times();
+    check_output_folder();
     remove_old_files();
     write_grid_datasets();
     warn_missing_datasets();

@@ -15,6 +15,7 @@
 #include "forcing/wind_state.h"
 #include "grid/grid.h"
 #include "numerics/derivatives.h"
+#include "numerics/interpolation.h"
 #include "output/output.h"
 #include "output/output_groups.h"
 #include "salinity/sal_state.h"
@@ -270,6 +271,67 @@ TEST_F(Solution, FilesHoldTheFieldsAtTheListedTimes) {
     EXPECT_FLOAT_EQ(float(area[3]), 100.0f);
     // The wave flux is off, but its velocity always counts for the curvature.
     EXPECT_GT(curvature[7], 0.0);
+}
+
+TEST_F(Solution, EachSwitchAddsItsFields) {
+    make_flow();
+    interp_face_weights();
+    der_default();
+    der_init();
+    const struct {
+        bool out_state::*wanted;
+        const char* name;
+        cell_array<float> flow_state::*field;
+        bool dry_cells_too;
+    } cases[] = {
+        {&out_state::pressure_residuals_output, "Pres_Norm_Res", &flow_state::pres_res, false},
+        {&out_state::total_depth_output, "Total_Water_Depth", &flow_state::h, false},
+        {&out_state::pres_grad_output, "dpx", &flow_state::dpx, true},
+        {&out_state::pres_grad_output, "dpy", &flow_state::dpy, true},
+        {&out_state::pres_cor_output, "Pressure_Correction", &flow_state::pp, true},
+        {&out_state::pres_cor_grad_output, "dppx", &flow_state::dppx, true},
+        {&out_state::pres_cor_grad_output, "dppy", &flow_state::dppy, true},
+        {&out_state::vel_mag_output, "Current_Magnitude", &flow_state::uv, false},
+        {&out_state::velocity_gradient_output, "dux", &flow_state::dux, false},
+        {&out_state::velocity_gradient_output, "duy", &flow_state::duy, false},
+        {&out_state::velocity_gradient_output, "dvx", &flow_state::dvx, false},
+        {&out_state::velocity_gradient_output, "dvy", &flow_state::dvy, false},
+        {&out_state::velocity_residuals_output, "Vx_Norm_Res", &flow_state::velx_res, false},
+        {&out_state::velocity_residuals_output, "Vy_Norm_Res", &flow_state::vely_res, false},
+    };
+    const auto write_with = [&](bool out_state::*wanted) {
+        output_default();
+        run.input_version = 0.0f;  // one file for all groups
+        out.time_lists(1) = {0};
+        out.groups(group_wse).list_no = out.groups(group_vel).list_no = 1;
+        out.*wanted = true;
+        output_init();
+        output_write();
+    };
+    const auto written = [&](const std::string& name) { return values("bay_sol.h5", name + "/Values"); };
+    float mark = 0.0f;
+    for (const auto& c : cases) {
+        (flow.*c.field).fill(++mark);
+        write_with(c.wanted);
+        EXPECT_EQ(written(c.name).at(0), mark) << c.name;
+        EXPECT_EQ(written(c.name).at(1), c.dry_cells_too ? mark : -999.0) << c.name;
+    }
+
+    // The derived ones, in a cell with wet cells all around
+    constexpr int cell = 16;
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        flow.dux(i) = 1.0f * grid.x(i), flow.duy(i) = 2.0f * grid.y(i);
+        flow.dvx(i) = 3.0f * grid.x(i), flow.dvy(i) = 4.0f * grid.y(i);
+    }
+    write_with(&out_state::velocity_curvature_output);
+    double curvature = 0.0;
+    for (const char* name : {"d2udx2", "d2udy2", "d2vdx2", "d2vdy2"})
+        EXPECT_NEAR(written(name).at(cell - 1), ++curvature, 1e-4) << name;
+
+    timing.temporal_scheme = 1;
+    flow.h(cell) = 4.0f, flow.h1(cell) = 3.0f;  // a quarter of its water has come from nowhere
+    write_with(&out_state::vol_res_output);
+    EXPECT_NEAR(written("Vol_Per_Err").at(cell - 1), 25.0, 1e-4);
 }
 
 TEST_F(Solution, TheCurrentIsWhatTheWaveFluxLeaves) {

@@ -57,6 +57,18 @@ TEST_F(OutputRun, LeavesTheSolutionAtTheListedTimes) {
     }
 }
 
+TEST_F(OutputRun, WritesIntoTheOutputFolderOrStopsBeforeItComputes) {
+    const std::string cards = "OUTPUT_PATH 'results/'\nWSE_OUT_TIMES_LIST 2\n";
+    const program_run stopped = run_basin(cards);
+    EXPECT_EQ(stopped.status, 1);
+    EXPECT_NE(stopped.console.find("OUTPUT_PATH"), std::string::npos) << stopped.console;
+    EXPECT_EQ(stopped.console.find("ntime="), std::string::npos);
+
+    std::filesystem::create_directory(folder.file("results"));
+    ASSERT_EQ(run_basin(cards).status, 0);
+    EXPECT_EQ(values("results/case_wse.h5", "Simulation/Water_Elevation/Times"), std::vector<double>{1});
+}
+
 TEST_F(OutputRun, NamesTheOutputThatItCannotWrite) {
     const program_run result = run_basin(
         "FRICTION_OUT_TIMES_LIST 1\nELEV_OBS_CELLS_BEGIN\n3\nELEV_OBS_CELLS_END\n"
