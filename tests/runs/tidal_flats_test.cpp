@@ -5,6 +5,7 @@
 #include "datafile/plain_hdf5.h"
 #include "step_lines.h"
 #include "support/program_run.h"
+#include "support/test_grids.h"
 
 namespace kor {
 namespace {
@@ -89,6 +90,33 @@ TEST(TidalFlats, GiveTheSameResultsWithOneAndWithEightThreads) {
                 << grid.name << data.path;
         }
     }
+}
+
+// Only on grids of some ten thousand cells do the solvers share their work.
+TEST(TidalFlats, OfManyCellsGiveTheSameResultsWithOneAndWithEightThreads) {
+    const auto levels_and_currents = [](const std::string& threads) {
+        const temp_folder folder;
+        folder.write(
+            "case.2dm",
+            mesh_grid_text(120, 150, {.depth = [](double, double y) { return depth(channel_length - y); }}));
+        folder.write("case.korcards",
+                     "GRID_FILE case.2dm\nHYDRO_TIMESTEP 2 min\nDURATION_RUN 6 min\nDURATION_RAMP 10 min\n"
+                     "HYDRO_MAX_ITERATIONS 5\nTIME_LIST_1 1 6 6 0 min\nWSE_OUT_TIMES_LIST 1\n"
+                     "VEL_OUT_TIMES_LIST 1\nNUM_THREADS " +
+                         threads + "\n" +
+                         boundary_cards("NODESTRING case.2dm 1", "WSE_BEGIN\nVALUE 0.1\nWSE_END") +
+                         "END_PARAMETERS\n");
+        const program_run result = run_kor(folder, "case.korcards");
+        EXPECT_EQ(result.status, 0) << result.console;
+        const std::string file = folder.file("case_sol.h5");
+        return std::pair(plain_file_values(file, "Simulation/Water_Elevation/Values"),
+                         plain_file_values(file, "Simulation/Current_Velocity/Values"));
+    };
+    const auto one = levels_and_currents("1");
+    ASSERT_FALSE(one.first.empty());
+    EXPECT_GT(one.first.front(), 0.03);   // the flood has come
+    EXPECT_EQ(one.first.back(), -999.0);  // but not to the top of the flat
+    EXPECT_TRUE(one == levels_and_currents("8"));
 }
 
 }  // namespace
