@@ -77,11 +77,15 @@ void read_cards() {
     console_line(" Reading KOR-Flow Card File: " + file.name + "." + file.extension);
     text_stream cards(run.card_file);
     card_lines lines(cards);
-    for (std::string card; lines.next(card) && card != "END_PARAMETERS";) {
+    for (std::string card; lines.next(card);) {
+        if (card == "END_PARAMETERS") return;
         if (is_comment(card)) continue;
         const auto takes_card = [&](card_reader reader) { return reader(cards, card); };
         if (std::none_of(card_readers.begin(), card_readers.end(), takes_card)) card_not_found(card);
     }
+    // Nothing else tells a file that has lost its last cards from a whole one.
+    diag_print_warning("The card file ends without END_PARAMETERS: ", "  " + run.card_file,
+                       "  It may be cut short, or a block in it may lack its end card");
 }
 
 void read_grid() {

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
@@ -259,14 +260,8 @@ struct damaged_case {
     input_files files;
 };
 
-std::vector<damaged_case> all_cases() {
+std::vector<damaged_case> example_cases() {
     std::vector<damaged_case> cases;
-    for (const auto write_case : {write_cartesian_case, write_telescoping_case, write_mesh_case,
-                                  write_nested_case, write_ocean_case}) {
-        const temp_folder folder;
-        write_case(folder);
-        cases.push_back({"case.korcards", read_files(folder)});
-    }
     for (const std::string name : {"flume", "inlet", "river_mouth"}) {
         const temp_folder folder;
         copy_example(folder, name);
@@ -279,17 +274,29 @@ std::vector<damaged_case> all_cases() {
     return cases;
 }
 
+std::vector<damaged_case> all_cases() {
+    std::vector<damaged_case> cases = example_cases();
+    for (const auto write_case : {write_cartesian_case, write_telescoping_case, write_mesh_case,
+                                  write_nested_case, write_ocean_case}) {
+        const temp_folder folder;
+        write_case(folder);
+        cases.push_back({"case.korcards", read_files(folder)});
+    }
+    return cases;
+}
+
 // ---- Runs
 
-constexpr int out_of_time = 124;  // the status that `timeout` gives
+// The limit is on the processor's time, which does not depend on what else the computer does.
+constexpr int out_of_time = 128 + SIGXCPU;
 
 // The sanitizers reserve addresses without end, so a limit of them holds for the normal program only. They
 // would also find fault with how HDF5 reads a damaged file's texts.
 #ifdef __SANITIZE_ADDRESS__
 constexpr const char* limits =
-    "ASAN_OPTIONS=replace_str=0 OMP_NUM_THREADS=1 OMP_WAIT_POLICY=passive timeout 60 ";
+    "ulimit -c 0 && ulimit -St 60 && ASAN_OPTIONS=replace_str=0 OMP_NUM_THREADS=1 ";
 #else
-constexpr const char* limits = "ulimit -v 1000000 && OMP_NUM_THREADS=1 OMP_WAIT_POLICY=passive timeout 10 ";
+constexpr const char* limits = "ulimit -c 0 && ulimit -St 10 && ulimit -v 1000000 && OMP_NUM_THREADS=1 ";
 #endif
 
 program_run run_case(const std::string& cards, const input_files& files) {
@@ -318,6 +325,31 @@ bool ended_well(const program_run& run, const input_files& files, const input_fi
 int setting(const char* name, int otherwise) {
     const char* value = std::getenv(name);
     return value ? std::atoi(value) : otherwise;
+}
+
+// What no file survives: emptied, cut short, replaced by another of its case.
+std::vector<input_file> ruined_versions(const input_file& file, const input_files& files) {
+    std::vector<input_file> versions;
+    for (const std::size_t percent : {0, 10, 50, 90})
+        versions.push_back({"cut at " + std::to_string(percent) + " %",
+                            file.content.substr(0, file.content.size() * percent / 100)});
+    for (const input_file& other : files)
+        if (other.name != file.name) versions.push_back({"replaced by " + other.name, other.content});
+    return versions;
+}
+
+TEST(DamagedInput, ARuinedFileOfAnExampleDoesNotPassForAWholeOne) {
+    for (const auto& [cards, files] : example_cases())
+        for (std::size_t which = 0; which < files.size(); ++which)
+            for (const auto& [how, content] : ruined_versions(files[which], files)) {
+                input_files damaged = files;
+                damaged[which].content = content;
+                const program_run run = run_case(cards, damaged);
+                const bool stopped = run.status == 1 && ended_well(run, files, files[which]);
+                // The first cards of a file may describe a run of their own.
+                const bool warned = run.status == 0 && contains(run.console, "ends without END_PARAMETERS");
+                EXPECT_TRUE(stopped || warned) << files[which].name << " " << how << run.console;
+            }
 }
 
 TEST(DamagedInput, EndsTheRunWithAMessage) {
