@@ -174,7 +174,7 @@ struct bnd_parent_rec {  // a parent simulation, shared by the boundaries that l
     bool need_vel = false;
     int torder = 1, vel_torder = 1;
     int wse_nread = 0, vel_nread = 0;  // last records read from the solution
-    float time_scale = 0.0f;           // from the file's time unit to hours
+    double time_scale = 0.0;           // from the file's time unit to hours
     double par_start_day = -999.0;     // day number of the parent's start; -999: not given
     float time_offset = -999.0f;       // h, from the parent's clock to this run's; -999: not given
     array1<float> wse_times, vel_times;

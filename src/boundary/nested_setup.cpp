@@ -1,7 +1,5 @@
 // Completes parent simulations and the boundaries that lie in them: the parent's grid and clock, and for
 // every boundary cell its place in that grid.
-#include <cmath>
-
 #include "base/messages.h"
 #include "base/text.h"
 #include "boundary/adcirc_mesh.h"
@@ -16,8 +14,6 @@ namespace kor {
 
 namespace {
 
-bool is_given(double value) { return std::abs(value + 999.0) >= 1e-4; }
-
 // Of the parent's start and its distance from the start of this run, each gives the other.
 void settle_start(bnd_parent_rec& parent) {
     if (is_given(parent.time_offset) && !is_given(parent.par_start_day))
@@ -28,7 +24,7 @@ void settle_start(bnd_parent_rec& parent) {
 
 void setup_flow_parent(bnd_parent_rec& parent) {
     parent.parent_kind = flow_parent;
-    parent.time_scale = 1.0f;
+    parent.time_scale = 1.0;
     settle_start(parent);
     const double start_day = nest_read_control(parent);
     if (!is_given(parent.par_start_day)) parent.par_start_day = start_day;
@@ -50,7 +46,7 @@ void setup_flow_parent(bnd_parent_rec& parent) {
 
 void setup_adcirc_parent(bnd_parent_rec& parent) {
     parent.parent_kind = adcirc_parent;
-    parent.time_scale = 1.0f / 3600.0f;
+    parent.time_scale = 1.0 / 3600.0;
     settle_start(parent);
     if (!is_given(parent.time_offset))
         diag_print_warning("Missing RELATIVE_START_TIME of the parent simulation",
@@ -168,7 +164,7 @@ void release_parent_grids() {
     for (bnd_parent_rec& parent : bnd.parents) {
         for (auto* values : {&parent.nbr, &parent.nbr_side, &parent.elem}) values->release();
         for (auto* values : {&parent.dx, &parent.dy}) values->release();
-        parent.nface.release();
+        for (auto* values : {&parent.nface, &parent.active}) values->release();
     }
 }
 

@@ -1,13 +1,14 @@
 // Follows the solution of a parent simulation: of all its records in time only a few stay in memory, and move
 // forward with the clock of this run.
 #include <algorithm>
-#include <cmath>
 #include <fstream>
 #include <span>
 
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
 #include "boundary/nested_solution.h"
+#include "boundary/nesting.h"
 #include "datafile/zelb.h"
 #include "flow/flow_state.h"
 #include "io/adcirc.h"
@@ -61,54 +62,67 @@ bool has_kind(const parent_series& series, std::string_view kind) {
     return fileext(series.file).starts_with(kind);
 }
 
-// Reads one record of a dataset, its components side by side for every cell; negative when that fails.
-zl_id read_dataset_record(const parent_series& series, int record, double& time, std::vector<float>& values) {
+// One column of the buffer, of the levels or of one component of the velocities.
+std::span<float> buffered(const parent_series& series, std::size_t component, int column) {
+    array2<float>& values = *series.components[component];
+    return {&values(1, column), std::size_t(values.extent(1))};
+}
+
+// These two read the next record into one column of the buffer and return its time in the file.
+
+double read_snapshot(const parent_series& series, int nnodes, int column) {
+    float seconds = 0.0f;
+    text_stream& in = series.snapshots->next(nnodes, int(series.components.size()) + 1);
+    if (series.components.size() == 1)
+        adcirc_read_fort63(in, seconds, buffered(series, 0, column));
+    else
+        adcirc_read_fort64(in, seconds, buffered(series, 0, column), buffered(series, 1, column));
+    return seconds;
+}
+
+double read_dataset_step(const parent_series& series, int ncells, int column) {
     zl_file file;
     zl_group dataset;
     zl_id status = 0;
-    int nrecords = 0;
+    int nsteps = 0, nvalues = 0;
     zelb_open_file(series.file, zelb_read_only, file, status);
     if (status >= 0) zelb_open_group(file, series.path, dataset, status);
-    if (status >= 0) zelb_get_dataset_num_times(dataset, nrecords, status);
-    if (status < 0 || record > nrecords) return std::min<zl_id>(status, -1);
-    std::vector<double> times(nrecords);
-    zelb_read_dataset_times(dataset, nrecords, times, status);
-    if (status < 0) return status;
-    time = times[record - 1];
-    const int ncomponents = int(series.components.size()), ncells = int(values.size()) / ncomponents;
-    if (ncomponents == 1)
-        zelb_read_scalar_values_timestep(dataset, record, ncells, values, status);
-    else
-        zelb_read_vector_values_timestep(dataset, record, ncells, ncomponents, values, status);
-    return status;
+    if (status >= 0) zelb_get_dataset_num_times(dataset, nsteps, status);
+    if (status >= 0) zelb_get_dataset_num_values(dataset, nvalues, status);
+    if (status < 0 || series.nread > nsteps) bnd_dataset_not_found(series.file, series.path, series.label);
+    if (nvalues != ncells)
+        diag_print_error("The parent solution does not belong to the parent grid", "  File: " + series.file,
+                         "  Path: " + series.path,
+                         "  Values: " + free_form(nvalues) + ", cells or nodes: " + free_form(ncells));
+
+    const std::size_t ncomponents = series.components.size();
+    std::vector<double> times(nsteps);
+    std::vector<float> step(ncomponents * ncells);  // the components side by side for every cell
+    zelb_read_dataset_times(dataset, nsteps, times, status);
+    if (status >= 0 && ncomponents == 1)
+        zelb_read_scalar_values_timestep(dataset, series.nread, ncells, step, status);
+    else if (status >= 0)
+        zelb_read_vector_values_timestep(dataset, series.nread, ncells, int(ncomponents), step, status);
+    if (status < 0) bnd_dataset_not_found(series.file, series.path, series.label);
+    for (std::size_t c = 0; c < ncomponents; ++c) {
+        const std::span<float> values = buffered(series, c, column);
+        for (std::size_t i = 0; i < values.size(); ++i) values[i] = step[i * ncomponents + c];
+    }
+    return times[series.nread - 1];
 }
 
-// Reads the next record of the file into one column of the buffer.
 void read_record(const bnd_parent_rec& parent, const parent_series& series, int column) {
     ++series.nread;
-    const auto& components = series.components;
-    const std::size_t ncells = std::size_t(parent.npar);
-    const auto values_of = [&](std::size_t c) {
-        return std::span<float>(&(*components[c])(1, column), ncells);
-    };
-    double time = 0.0;
-    if (series.snapshots) {
-        float seconds = 0.0f;
-        text_stream& in = series.snapshots->next(parent.npar, int(components.size()) + 1);
-        if (components.size() == 1)
-            adcirc_read_fort63(in, seconds, values_of(0));
-        else
-            adcirc_read_fort64(in, seconds, values_of(0), values_of(1));
-        time = seconds;
-    } else {
-        std::vector<float> record(ncells * components.size(), no_level);
-        if (read_dataset_record(series, series.nread, time, record) < 0)
-            bnd_dataset_not_found(series.file, series.path, series.label);
-        for (std::size_t c = 0; c < components.size(); ++c)
-            for (std::size_t i = 0; i < ncells; ++i) values_of(c)[i] = record[i * components.size() + c];
-    }
-    const bool has_offset = std::abs(parent.time_offset + 999.0f) >= 1e-4f;
-    series.times(column) = float(time * parent.time_scale + (has_offset ? parent.time_offset : 0.0f));
+    // The usual failure is a solution that is too short, and the readers' own messages do not say so.
+    const input_place place([&] {
+        const std::string needed = "Record " + free_form(series.nread) + " is needed at hour " +
+                                   free_form(timing.time_hrs) + " of this run";
+        return series.nread == 1 ? needed : needed + ": a parent solution must reach beyond its end";
+    });
+    const double time = series.snapshots ? read_snapshot(series, parent.npar, column)
+                                         : read_dataset_step(series, parent.npar, column);
+    const float offset = is_given(parent.time_offset) ? parent.time_offset : 0.0f;
+    series.times(column) = float(time * parent.time_scale + offset);
 }
 
 void open_solution(const parent_series& series) {

@@ -54,7 +54,8 @@ TEST(ParentControl, CardsDescribeTheParent) {
              EXPECT_EQ(parent.celltypes_path, "Grid/PROPERTIES/CellTypes");
              EXPECT_EQ(start_day, cal2realday({1999, 2, 1}));
          }},
-        {"GRID_FILE grid.h5\nBOUNDARY_BEGIN\nPARENT_BEGIN\nGRID_FILE sea.h5\nHORIZONTAL_PROJECTION_BEGIN\n"
+        {"!OLD_BEGIN\nGRID_FILE grid.h5\n!OLD_END\nBOUNDARY_BEGIN\n!WSE_END\n!VEL_END\nPARENT_BEGIN\n"
+         "GRID_FILE sea.h5\nHORIZONTAL_PROJECTION_BEGIN\n"
          "DATUM NAD83\nHORIZONTAL_PROJECTION_END\nPARENT_END\nBOUNDARY_END\nANY_BEGIN\nGRID_ANGLE 30\n",
          [](const auto& parent, double, const std::string& folder) {  // nested itself
              EXPECT_EQ(parent.grid_file, folder + "grid.h5");
@@ -301,7 +302,144 @@ TEST(NestedBoundary, FollowsTheParentInSpaceAndTime) {
         EXPECT_EQ(message.substr(0, message.find('\n')), write_parent == adcirc_sea
                                                              ? "Could not read time stamp information in"
                                                              : "Dataset not found:");
+        EXPECT_NE(message.find("Record 17 is needed at hour 12.5"), std::string::npos) << message;
     }
+}
+
+// Levels at points of the map, in the projection of the present grid, as a boundary there would get them.
+std::vector<float> levels_at(bnd_parent_rec parent, std::vector<float> x, std::vector<float> y, float hours) {
+    bnd_nest_wse_rec boundary;
+    boundary.ncells = int(x.size());
+    boundary.cell_x.alloc(boundary.ncells);
+    boundary.cell_y.alloc(boundary.ncells);
+    std::copy(x.begin(), x.end(), boundary.cell_x.begin());
+    std::copy(y.begin(), y.end(), boundary.cell_y.begin());
+    (parent.control_file.empty() ? nest_setup_adcirc : nest_setup_kor)(parent, boundary);
+    parent.wse_times.alloc(2);
+    parent.wse_buf.alloc(parent.npar, 2);
+    timing.time_hrs = hours;
+    nest_read_wse(parent);
+    EXPECT_FLOAT_EQ(parent.wse_times(1), hours);
+    std::vector<float> levels(x.size());
+    nest_interp_stencil(boundary, no_level, parent.wse_buf.data(), levels.data());
+    return levels;
+}
+
+TEST(NestedBoundary, AParentWithLandInAnotherProjection) {
+    const temp_folder folder;
+    // 3 x 3 cells of 10 km, the first row of them land; the level counts the kilometres east and north.
+    write_cartesian_grid(folder.file("sea.h5"), {1e4f, 2e4f, 3e4f}, {1e4f, 2e4f, 3e4f},
+                         {0, 0, 0, 1, 1, 1, 1, 1, 1}, std::vector<float>(9, 10.0f));
+    grid = {};
+    read_cartesian_grid(folder.file("sea.h5"));
+    fill_basin();
+    cell_array<float> eta(grid.ncells_total);
+    for (int i = 1; i <= grid.ncells; ++i) eta(i) = 1e-3f * grid.xglobal(i) + 2e-3f * grid.yglobal(i);
+    for (const float hour : {0.0f, 1.0f})
+        dset_write_scalar(folder.file("sea_sol.h5"), "Simulation/", "Water_Elevation", eta, "m", hour, 1);
+    bnd_parent_rec parent;
+    parent.control_file = folder.write(
+        "sea.korcards",
+        "GRID_FILE sea.h5\nGRID_CELL_TYPES \"TestGrid/PROPERTIES/CellTypes\"\nGRID_ORIGIN_X 480000\n"
+        "GRID_ORIGIN_Y 3850000\nHORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM UTM\nZONE 18\nUNITS METERS\n"
+        "HORIZ_PROJ_END\n");
+    grid.grid_proj = geographic_nad83();
+    grid.grid_latitude = 35.0f;
+    // 75 W, 35 N is 500000 E, 3873043 N; the second point lies between land and water, the third outside.
+    const auto levels = levels_at(parent, {-75.0f, -75.0f, -76.0f}, {35.0f, 34.9f, 35.0f}, 0.0f);
+    EXPECT_NEAR(levels[0], 20.0f + 2.0f * 23.043f, 0.005f);
+    EXPECT_NEAR(levels[1], 20.0f + 2.0f * 15.0f, 0.005f);
+    EXPECT_EQ(levels[2], no_level);
+}
+
+TEST(NestedBoundary, AnOceanMeshInDegreesAndItsStart) {
+    const temp_folder folder;
+    const adcirc_mesh mesh = lattice_mesh(39, 39, -98.0, 8.0, 1.0);
+    bnd_parent_rec parent;
+    parent.grid_file = folder.file("ocean.14");
+    adcirc_write_grid(parent.grid_file, "ocean", mesh);
+    std::string text = "ocean\n8\n";
+    for (int hour = 0; hour < 8; ++hour) {
+        text += std::to_string(3600 * hour) + "\n";
+        for (int n = 1; n <= mesh.x.extent(); ++n)
+            text += "1 " + std::to_string(hour + 0.1 * (mesh.x(n) + 75.0) + 0.2 * (mesh.y(n) - 35.0)) + "\n";
+    }
+    parent.wse_sol_file = folder.write("fort.63", text);
+    grid = {};
+    grid.grid_proj = {
+        .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
+    grid.grid_latitude = 35.0f;
+    timing.start_daynum = cal2realday({2010, 1, 1, 12});
+    const auto level = [&] { return levels_at(parent, {500000.0f}, {3873043.0f}, 2.0f).front(); };
+
+    testing::internal::CaptureStdout();
+    EXPECT_NEAR(level(), 2.0f, 1e-4f);  // starts together with this run
+    const std::string console = testing::internal::GetCapturedStdout();
+    for (const char* warning : {"Missing RELATIVE_START_TIME", "Assuming Geographic, NAD83, Degrees"})
+        EXPECT_NE(console.find(warning), std::string::npos) << console;
+    parent.par_start_day = cal2realday({2010, 1, 1, 9});
+    EXPECT_NEAR(level(), 5.0f, 1e-4f);
+}
+
+TEST(NestedBoundary, CellsOfAMeshLieWhereTheyAreOnTheMap) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    make_mesh_grid(4, 3, {.cell_size = 100, .angle = 305, .x0 = 1600, .y0 = 900});
+    fill_basin();
+    timing.start_daynum = cal2realday({2010, 1, 1});
+    bound_default();
+    bnd.parents = {parent};
+    bnd.parents[0].need_vel = true;
+    auto& both = on_string(bnd.nest_wsevel.emplace_back(), "child.2dm", 1, 2);
+    both.parent = 1;
+    bound_init();
+    bound_eval();
+    ASSERT_GE(both.ncells, 4);
+    for (int j = 1; j <= both.ncells; ++j) {
+        const double x = grid.x(both.cells(j)), y = grid.y(both.cells(j));
+        EXPECT_NEAR(both.wse_now(j), sea_level(x, y, 0.0), 2e-5);
+        EXPECT_NEAR(both.u_now(j), sea_current(x, y, 0.0).east, 1e-5);
+        EXPECT_NEAR(both.v_now(j), sea_current(x, y, 0.0).north, 1e-5);
+    }
+}
+
+TEST(NestedBoundary, WhatTheParentCannotServeKeepsItsOwnLevel) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    make_child(folder, parent);
+    bnd_nest_wse_rec& boundary = bnd.nest_wse[0];
+    boundary.interp_idx.fill(0);
+    flow.p.fill(9.81f * 0.7f);
+    flow.iwet.fill(1);
+    flow.iwet(boundary.cells(2)) = 0;
+    timing.ramp = 0.5f;
+    testing::internal::CaptureStdout();
+    bound_eval();
+    const std::string gap = "\nWARNING: Could not fill-in gap\n  Boundary String Cell: ";
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), gap + "1\n\n" + gap + "3\n\n");
+    for (const float level : boundary.wse_now) EXPECT_NEAR(level, 0.7f, 1e-6f);
+}
+
+TEST(NestedBoundary, FastCurrentsAreReportedAndKept) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    make_child(folder, parent);
+    bound_eval();
+    bnd_nest_wsevel_rec& both = bnd.nest_wsevel[0];
+    both.u_buf(2, 1) = 3.5f;
+    both.v_buf(3, 1) = -3.0f;
+    testing::internal::CaptureStdout();
+    nest_interp_vel(bnd.parents[0], both);
+    const std::string console = testing::internal::GetCapturedStdout();
+    for (const char* heading : {"velocities", "velocities found"})
+        EXPECT_NE(console.find(std::string("Large forcing ") + heading + "\n   Cell: 2\n   Velocities: 3.5"),
+                  std::string::npos)
+            << console;
+    EXPECT_EQ(console.find("Cell: 3"), std::string::npos);
+    EXPECT_EQ(both.u_now(2), 3.5f);
 }
 
 TEST(NestedBoundary, OneCallDoesTheSame) {
@@ -387,11 +525,22 @@ TEST(ParentSolution, BuffersTheRecordsAroundTheClock) {
     EXPECT_EQ(fatal_message([&] { nest_read_wse(parent); }), "Format not understood for file:\nsea.H5\n");
 }
 
+TEST(ParentSolution, OneOfAnotherGridIsRefused) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    write_cartesian_grid(folder.file("sea.h5"), 11, 10, sea_options);
+    make_child(folder, parent);
+    const std::string message = fatal_message(bound_eval);
+    EXPECT_TRUE(message.starts_with("The parent solution does not belong to the parent grid")) << message;
+    EXPECT_NE(message.find("Values: 120, cells or nodes: 110"), std::string::npos) << message;
+}
+
 TEST(ParentSolution, RepeatedTimesCountOnce) {
     const temp_folder folder;
     bnd_parent_rec parent;
     parent.npar = 1;
-    parent.time_scale = 1.0f / 3600.0f;
+    parent.time_scale = 1.0 / 3600.0;
     parent.wse_times.alloc(3);
     parent.wse_buf.alloc(1, 3);
     std::string text = "continued twice\n1\n";
