@@ -3,14 +3,11 @@
 
 #include <array>
 #include <cmath>
+#include <complex>
+#include <cstdio>
 #include <numbers>
 
-#include "base/calendar.h"
-#include "base/vector_field.h"
 #include "boundary/adcirc_mesh.h"
-#include "boundary/nested_solution.h"
-#include "boundary/nesting.h"
-#include "flow/flow_state.h"
 #include "grid/grid_def.h"
 #include "io/datasets.h"
 #include "support/program_run.h"
@@ -19,7 +16,7 @@
 namespace kor {
 namespace {
 
-// A bay of uneven depth on the map, 15 km by 10 km, with the tide at its western end and an island.
+// A bay of uneven depth on the map, 15 km by 10 km, with a tide at its western and eastern ends.
 struct placed_grid {
     int ni, nj;
     test_grid_options options;
@@ -68,40 +65,35 @@ std::string harbour_outline() {
     return ring + "\n";
 }
 
-// The bay's solution at all cells of the harbour, as if they lay on a boundary.
-class bay_in_harbour {
-  public:
-    explicit bay_in_harbour(const std::string& control_file) {
-        harbour.make();
-        timing.start_daynum = cal2realday({2020, 3, 1, 2});
-        const int n = cells.ncells = grid.ncells;
-        flow.iwet.alloc(n, 1);
-        parent_.control_file = control_file;
-        parent_.need_vel = true;
-        cells.cells.alloc(n, 1);
-        cells.cell_x = grid.xglobal;
-        cells.cell_y = grid.yglobal;
-        for (auto* values : {&cells.wse_now, &cells.u_now, &cells.v_now}) values->alloc(n);
-        for (auto* buffer : {&cells.wse_buf, &cells.u_buf, &cells.v_buf}) buffer->alloc(n, 2);
-        for (auto* buffer : {&parent_.wse_buf, &parent_.u_buf, &parent_.v_buf})
-            buffer->alloc(bay.ni * bay.nj, 2);
-        for (auto* times : {&cells.wse_times, &cells.vel_times, &parent_.wse_times, &parent_.vel_times})
-            times->alloc(2);
-        nest_setup_kor(parent_, cells);
+// One record of a run's solution.
+struct solution_record {
+    float hours = 0.0f;
+    cell_array<float> eta, u, v;
+    solution_record(const placed_grid& on, const temp_folder& folder, int record) {
+        on.make();
+        eta = u = v = cell_array<float>(grid.ncells_total);
+        const std::string file = folder.file("case_sol.h5");
+        EXPECT_EQ(dset_read_scalar_at(file, "Simulation/Water_Elevation", record, hours, eta), dset_ok);
+        EXPECT_EQ(dset_read_vector_at(file, "Simulation/Current_Velocity", record, hours, u, v), dset_ok);
     }
-    void move_to(float hours) {
-        timing.time_hrs = hours;
-        nest_read_wse(parent_);
-        nest_read_vel(parent_);
-        nest_interp_wse(parent_, cells);
-        nest_interp_vel(parent_, cells);
-        rotate_vector(cells.ncells, nest_rotation(parent_), cells.u_now, cells.v_now);
-    }
-    bnd_nest_wsevel_rec cells;
-
-  private:
-    bnd_parent_rec parent_;
 };
+
+// Points and vectors of the plane are complex numbers here, so that the comparison owes nothing to the
+// program's own stencils and rotations.
+using plane = std::complex<double>;
+plane x_axis(const placed_grid& on) { return std::polar(1.0, on.options.angle * std::numbers::pi / 180.0); }
+
+// A field of the bay at the centre of a cell of the harbour, bilinear between the bay's centres.
+double bay_value(const cell_array<float>& field, int harbour_cell) {
+    const auto origin = [](const placed_grid& on) { return plane(on.options.x0, on.options.y0); };
+    const plane centre((harbour_cell - 1) % harbour.ni + 0.5, (harbour_cell - 1) / harbour.ni + 0.5);
+    const plane on_map = origin(harbour) + centre * harbour.options.cell_size * x_axis(harbour);
+    const plane at = (on_map - origin(bay)) / x_axis(bay) / bay.options.cell_size - plane(0.5, 0.5);
+    const int i = int(at.real()), j = int(at.imag()), c = 1 + i + j * bay.ni;
+    const double s = at.real() - i, t = at.imag() - j;
+    return (1 - t) * ((1 - s) * field(c) + s * field(c + 1)) +
+           t * ((1 - s) * field(c + bay.ni) + s * field(c + bay.ni + 1));
+}
 
 class NestedRun : public testing::Test {
   protected:
@@ -121,7 +113,7 @@ class NestedRun : public testing::Test {
         }
         bay_folder_->write("ends.bid", ends);
         run_case(*bay_folder_, bay,
-                 "STARTING_DATE_TIME \"2020-03-01 00:00:00\"\nHYDRO_TIMESTEP 10 min\nDURATION_RUN 8\n"
+                 "STARTING_DATE_TIME \"2020-03-01 00:00:00\"\nHYDRO_TIMESTEP 5 min\nDURATION_RUN 8\n"
                  "TIME_LIST_1 1 0 8 0.25\n" +
                      boundaries);
     }
@@ -142,31 +134,30 @@ class NestedRun : public testing::Test {
                      parent_block + "PARENT_END\nBOUNDARY_END\n");
         if (HasFatalFailure()) return;
 
-        bay_in_harbour expected(bay_folder_->file("case.korcards"));
-        const bnd_nest_wsevel_rec& sea = expected.cells;
-        cell_array<float> eta(grid.ncells_total), u = eta, v = eta;
-        const std::string solution = folder.file("case_sol.h5");
         double level_error = 0.0, velocity_error = 0.0, highest = 0.0, fastest = 0.0;
-        for (int step = 7; step <= 11; ++step) {  // three hours and later
-            float hours = 0.0f;
-            dset_read_scalar_at(solution, "Simulation/Water_Elevation", step, hours, eta);
-            dset_read_vector_at(solution, "Simulation/Current_Velocity", step, hours, u, v);
-            expected.move_to(hours);
-            for (int i = 1; i <= grid.ncells; ++i) {
-                level_error = std::max(level_error, std::abs(double(eta(i)) - sea.wse_now(i)));
-                highest = std::max(highest, std::abs(double(sea.wse_now(i))));
+        for (int half_hours = 6; half_hours <= 10; ++half_hours) {
+            const solution_record sea(bay, *bay_folder_, 9 + 2 * half_hours);
+            const solution_record found(harbour, folder, 1 + half_hours);
+            ASSERT_NEAR(sea.hours, found.hours + 2.0f, 1e-4f);
+            for (int i = 1; i <= harbour.ni * harbour.nj; ++i) {
+                const double level = bay_value(sea.eta, i);
+                level_error = std::max(level_error, std::abs(found.eta(i) - level));
+                highest = std::max(highest, std::abs(level));
                 if (!in_the_middle(i)) continue;
+                const plane current = plane(bay_value(sea.u, i), bay_value(sea.v, i)) * x_axis(bay);
                 velocity_error = std::max(
-                    velocity_error, std::hypot(double(u(i)) - sea.u_now(i), double(v(i)) - sea.v_now(i)));
-                fastest = std::max(fastest, std::hypot(double(sea.u_now(i)), double(sea.v_now(i))));
+                    velocity_error, std::abs(plane(found.u(i), found.v(i)) * x_axis(harbour) - current));
+                fastest = std::max(fastest, std::abs(current));
             }
         }
+        std::printf("Largest differences: %.4f m of %.3f m, %.4f m/s of %.3f m/s\n", level_error, highest,
+                    velocity_error, fastest);
         EXPECT_GT(highest, 0.45);
         EXPECT_GT(fastest, 0.4);
         EXPECT_LT(level_error, 0.005);
         // Water that enters over a given level alone brings no current along the boundary, and the levels
         // hold at the cells outside: the slope is a little too small.
-        EXPECT_LT(velocity_error, velocities ? 0.035 : 0.07);
+        EXPECT_LT(velocity_error, velocities ? 0.025 : 0.07);
     }
 
     static bool in_the_middle(int i) {
@@ -203,20 +194,17 @@ std::string write_adcirc_files(const temp_folder& bay_folder, const temp_folder&
     for (int e = 1; e <= mesh.elem.extent(2); ++e) std::copy_n(elements[e - 1].begin(), 3, &mesh.elem(1, e));
     adcirc_write_grid(folder.file("bay.14"), "bay", mesh);
 
-    cell_array<float> eta(grid.ncells_total), u = eta, v = eta;
     std::string levels = "bay\n1 1 1\n", velocities = levels;
-    float hours = 0.0f;
-    const std::string solution = bay_folder.file("case_sol.h5");
     for (int step = 1; step <= 33; ++step) {
-        dset_read_scalar_at(solution, "Simulation/Water_Elevation", step, hours, eta);
-        dset_read_vector_at(solution, "Simulation/Current_Velocity", step, hours, u, v);
-        rotate_vector(grid.ncells, -grid.grid_angle, u, v);
+        const auto [hours, eta, u, v] = solution_record(bay, bay_folder, step);
         const std::string time = std::to_string(3600.0f * hours) + " " + std::to_string(step) + "\n";
         levels += time;
         velocities += time;
         for (int i = 1; i <= grid.ncells; ++i) {
             levels += std::to_string(i) + " " + std::to_string(eta(i)) + "\n";
-            velocities += std::to_string(i) + " " + std::to_string(u(i)) + " " + std::to_string(v(i)) + "\n";
+            const plane current = plane(u(i), v(i)) * x_axis(bay);
+            velocities += std::to_string(i) + " " + std::to_string(current.real()) + " " +
+                          std::to_string(current.imag()) + "\n";
         }
     }
     const auto card = [](const std::string& name, const std::string& file) {
