@@ -166,19 +166,12 @@ class constituent_grid {
     array2<float> amp_, phase_;  // (column, row), cm and degrees
 };
 
-}  // namespace
-
-tidal_extract tdb_lonlat_load(const std::string& name, const std::string& path, const array1<float>& x,
-                              const array1<float>& y, const std::vector<std::string>& requested) {
-    const database_kind& kind = kind_of(name);
-    tidal_extract found;
-    found.names = requested.empty() ? kind.constituents : requested;
-    if (found.names.empty()) diag_print_error("Invalid Tidal Database Name ", "  Name: " + name);
-    found.speeds.assign(found.names.size(), -1.0f);
-    found.wse.alloc(x.extent(), int(found.names.size()));
-
+// Fills the levels of the named constituents, file by file.
+void tdb_lonlat_read(const std::string& name, const std::string& path, const array1<float>& x,
+                     const array1<float>& y, tidal_extract& found) {
     console_line("Reading in Tidal Database File(s): ");
-    int outside = 0;
+    const database_kind& kind = kind_of(name);
+    int most_outside = 0;  // each file has a grid of its own
     for (int c = 1; c <= int(found.names.size()); ++c) {
         const std::string constituent = trimmed(found.names[c - 1].substr(0, 3));
         const std::string file = path + constituent + std::string(kind.ending);
@@ -186,7 +179,7 @@ tidal_extract tdb_lonlat_load(const std::string& name, const std::string& path, 
         console_line("  " + file);
         const constituent_grid grid(file, kind);
         std::vector<grid_position> points;
-        outside = 0;
+        int outside = 0;
         for (int p = 1; p <= x.extent(); ++p) {
             points.push_back(grid.position(x(p), y(p)));
             if (grid.holds(points.back()))
@@ -194,9 +187,22 @@ tidal_extract tdb_lonlat_load(const std::string& name, const std::string& path, 
             else
                 ++outside;
         }
+        most_outside = std::max(most_outside, outside);
         grid.write_extracts(name + "_" + constituent, points);
     }
-    warn_outside_database(outside, name);
+    warn_outside_database(most_outside, name);
+}
+
+}  // namespace
+
+tidal_extract tdb_lonlat_load(const std::string& name, const std::string& path, const array1<float>& x,
+                              const array1<float>& y, const std::vector<std::string>& requested) {
+    tidal_extract found;
+    found.names = requested.empty() ? kind_of(name).constituents : requested;
+    if (found.names.empty()) diag_print_error("Invalid Tidal Database Name ", "  Name: " + name);
+    found.speeds.assign(found.names.size(), -1.0f);
+    found.wse.alloc(x.extent(), int(found.names.size()));
+    tdb_lonlat_read(name, path, x, y, found);
     return found;
 }
 

@@ -86,6 +86,11 @@ class node_constituents_file {
     std::vector<float> speeds_;
 };
 
+tidal_extract tdb_adcirc_read(const std::string& file, const array1<int>& nodes, bool currents) {
+    console_line(" Reading Tidal Database: " + file);
+    return node_constituents_file(file).at_nodes(nodes, currents);
+}
+
 // The part of the mesh around the points. It reaches as far beyond them as an element can: also the element
 // that holds them all has a corner there.
 adcirc_submesh mesh_around(const adcirc_mesh& mesh, const array1<float>& x, const array1<float>& y) {
@@ -134,8 +139,7 @@ tidal_extract tdb_adcirc_load(const std::string& name, const std::string& path, 
     console_line(" Extracting Subgrid ...");
     const adcirc_submesh part = mesh_around(mesh, x, y);
     console_line(mesh_size(part));
-    console_line(" Reading Tidal Database: " + base + ".tdb");
-    tidal_extract found = node_constituents_file(base + ".tdb").at_nodes(part.node, currents);
+    tidal_extract found = tdb_adcirc_read(base + ".tdb", part.node, currents);
 
     console_line(" Calculating Interpolation Coefficients ...");
     array2<int> idx;

@@ -18,7 +18,7 @@ double sine(double degrees) { return std::sin(degrees / radian); }
 double cosine(double degrees) { return std::cos(degrees / radian); }
 double tangent(double degrees) { return std::tan(degrees / radian); }
 
-double whole_turn(double degrees) {
+double angle_360(double degrees) {
     const double rest = std::fmod(degrees, 360.0);
     return rest < 0.0 ? rest + 360.0 : rest;
 }
@@ -87,7 +87,7 @@ struct orbit_args {
 orbit_args tidal_orbit_args(int year, int day_of_year, double hour) {
     const double years = year - 1900, days = day_of_year - 1 + (year - 1901) / 4;
     const auto longitude = [&](double start, double per_hour, double per_year, double per_day) {
-        return whole_turn(start + per_hour * hour + per_year * years + per_day * days);
+        return angle_360(start + per_hour * hour + per_year * years + per_day * days);
     };
     orbit_args o;
     o.s = longitude(277.02563, 0.54901654, 129.38483, 13.176396);
@@ -155,9 +155,9 @@ double perigee_term(std::string_view name, const orbit_args& o) {
 double equilibrium_argument(const tide_rule& tide, double start_hour, const orbit_args& start,
                             const orbit_args& middle) {
     const double sun_hour_angle = 180.0 + 15.0 * start_hour;
-    return whole_turn(tide.species * sun_hour_angle + tide.s * start.s + tide.h * start.h + tide.p * start.p +
-                      tide.p1 * start.p1 + tide.constant + tide.xi * middle.xi + tide.nu * middle.nu +
-                      tide.nu1 * middle.nu1 + tide.nu2 * middle.nu2 + perigee_term(tide.name, middle));
+    return angle_360(tide.species * sun_hour_angle + tide.s * start.s + tide.h * start.h + tide.p * start.p +
+                     tide.p1 * start.p1 + tide.constant + tide.xi * middle.xi + tide.nu * middle.nu +
+                     tide.nu1 * middle.nu1 + tide.nu2 * middle.nu2 + perigee_term(tide.name, middle));
 }
 
 double three_decimals(double value) { return std::round(1000.0 * value) / 1000.0; }

@@ -166,6 +166,13 @@ TEST_F(TidalDatabase, CellsInOneElementOrOutsideTheMesh) {
     bound_tidal_db_init(outside);
     expect_tide(outside.amp, outside.phase, 1, 1, known_tide(-74.8, 35.1, 0));
     EXPECT_EQ(outside.amp(2, 1), 0.0f);
+
+    auto far_away = boundary<bnd_tdb_wsevel_rec>("EC2001", {{10.0f, 55.0f}, {10.1f, 55.0f}});
+    testing::internal::CaptureStdout();
+    bound_tidal_db_init(far_away);
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("have no tide\n  Database: EC2001\n  Cells: 2"),
+              std::string::npos);
+    for (const auto* amp : {&far_away.amp, &far_away.u_amp, &far_away.v_amp}) EXPECT_EQ((*amp)(2, 2), 0.0f);
 }
 
 TEST_F(TidalDatabase, LonLatDatabasesGiveTheirConstituents) {
