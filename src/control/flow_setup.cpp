@@ -84,8 +84,9 @@ void read_cards() {
         if (std::none_of(card_readers.begin(), card_readers.end(), takes_card)) card_not_found(card);
     }
     // Nothing else tells a file that has lost its last cards from a whole one.
-    diag_print_warning("The card file ends without END_PARAMETERS: ", "  " + run.card_file,
-                       "  It may be cut short, or a block in it may lack its end card");
+    diag_print_warning("Reading of cards ends without END_PARAMETERS: ", "  " + cards.place(),
+                       cards.at_end() ? "  The file may be cut short, or a block in it may lack its end card"
+                                      : "  The file has too many cards; the rest is ignored");
 }
 
 void read_grid() {
