@@ -74,7 +74,9 @@ high_water high_water_in_bay(double tide) {
 TEST_F(Examples, TheInletDampsAndDelaysTheTide) {
     ASSERT_NO_FATAL_FAILURE(run("inlet"));
     std::vector<double> sea, bay;  // the first and the last cell, during the last tide
+    std::vector<long> dry_cells;
     for (const auto& level : last_fields("wse", "Inlet/Water_Elevation", 25)) {
+        dry_cells.push_back(std::count(level.begin(), level.end(), -999.0));
         sea.push_back(level.front());
         bay.push_back(level.back());
     }
@@ -82,6 +84,11 @@ TEST_F(Examples, TheInletDampsAndDelaysTheTide) {
     const high_water expected = high_water_in_bay(in_sea.level);
     EXPECT_NEAR(in_bay.level, expected.level, 0.04);
     EXPECT_NEAR(in_bay.hours - in_sea.hours, expected.hours, 0.15);
+    // What the README says of it
+    EXPECT_NEAR(in_bay.hours - in_sea.hours, 1.6, 0.05);
+    EXPECT_NEAR(in_sea.level - in_bay.level, 0.17, 0.01);
+    EXPECT_GT(dry_cells[std::size_t(std::ranges::min_element(bay) - bay.begin())], 20);
+    EXPECT_EQ(dry_cells[std::size_t(std::ranges::max_element(bay) - bay.begin())], 0);
 }
 
 TEST_F(Examples, TheRiverLeavesThroughItsMouth) {
