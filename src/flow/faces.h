@@ -51,17 +51,7 @@ void for_plain_and_skewed_cells(Plain plain, Skewed skewed) {
     for (int i = 1; i <= grid.ncells_mesh; ++i) skewed(i);
 }
 
-// What the gradient (dx, dy) of a field adds to its value in cell i on the way along face k to the normal
-// through the middle of the face.
-inline float step_to_middle(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
-    if (grid.ncells_mesh == 0) {
-        const auto& width = grid.fnx(k, i) != 0.0f ? grid.cell_dy : grid.cell_dx;
-        if (!is_off_middle(width, k, i)) return 0.0f;
-    }
-    return dx(i) * grid.rpx(k, i) + dy(i) * grid.rpy(k, i);
-}
-
-// The difference that these steps make between the cell behind a face and cell i.
+// The difference that the steps to its middle make between the cell behind a face and cell i.
 inline float skewness(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
     const int n = grid.cell2cell(k, i), b = grid.cell_from_cell(k, i);
     return step_to_middle(b, n, dx, dy) - step_to_middle(k, i, dx, dy);

@@ -35,10 +35,6 @@ void mesh_weights() {
     }
 }
 
-float between_cells(float value, float phi1, float phi2) {
-    return std::max(std::min(phi1, phi2), std::min(value, std::max(phi1, phi2)));
-}
-
 // A face seen from the cell that owns it.
 struct owned_face {
     int i, k;   // the owner and its number of the face
@@ -46,99 +42,68 @@ struct owned_face {
     float w;    // weight of the neighbour
     bool wet_i, wet_n;
 
+    bool is_wet() const { return wet_i && wet_n; }
     float mean(float value_i, float value_n) const { return (1.0f - w) * value_i + w * value_n; }
+    float linear(const cell_array<float>& phi) const { return mean(phi(i), phi(n)); }
+    // No more and no less than phi is in one of the two cells.
+    float clipped(float value, const cell_array<float>& phi) const {
+        return std::max(std::min(phi(i), phi(n)), std::min(value, std::max(phi(i), phi(n))));
+    }
+    // The value of the wet side of a face between wet and dry; the mean of phi between two dry cells.
+    float one_sided(float value_i, float value_n, const cell_array<float>& phi) const {
+        return wet_i ? value_i : wet_n ? value_n : 0.5f * (phi(i) + phi(n));
+    }
 };
 
-template <class F>
-void for_owned_faces(int i, F f) {
+// What the gradient of a field adds to its value in cell i on the way to face k.
+struct cell_gradient {
+    const cell_array<float>&dx, &dy;
+
+    float along_face(int k, int i) const { return step_to_middle(k, i, dx, dy); }
+    float to_middle(int k, int i) const {
+        return dx(i) * grid.rnx(k, i) + dy(i) * grid.rny(k, i) + along_face(k, i);
+    }
+};
+
+// Stores rule(face) for the faces that cell i owns, in the slots of both cells.
+template <class Rule>
+void set_owned_faces(int i, face_array<float>& phik, Rule rule) {
     for (int j = 1; j <= grid.nfaceown(i); ++j) {
-        const int k = grid.kfaceown(j, i), n = grid.cell2cell(k, i);
-        f(owned_face{i, k, n, grid.cell_from_cell(k, i), face_interp_weight(k, i), flow.iwet(i) == 1,
-                     flow.iwet(n) == 1});
+        const int k = grid.kfaceown(j, i), n = grid.cell2cell(k, i), kb = grid.cell_from_cell(k, i);
+        phik(k, i) = phik(kb, n) =
+            rule(owned_face{i, k, n, kb, face_interp_weight(k, i), flow.iwet(i) == 1, flow.iwet(n) == 1});
     }
 }
 
-void cell2face(const cell_array<float>& phi, int option, face_array<float>& phik, const cell_array<float>* gx,
-               const cell_array<float>* gy) {
-    const auto store = [&](const owned_face& f, float value) {
-        phik(f.k, f.i) = value;
-        phik(f.kb, f.n) = value;
-    };
-    // Runs rule over all owned faces of active cells and stores what it returns.
-    const auto fill = [&](auto rule) {
-#pragma omp for schedule(static)
-        for (int i = 1; i <= grid.ncells; ++i)
-            for_owned_faces(i, [&](const owned_face& f) { store(f, rule(f)); });
-    };
-    const auto linear = [&](const owned_face& f) { return f.mean(phi(f.i), phi(f.n)); };
-    // The value on the wet side of a face between wet and dry; the mean between two dry cells.
-    const auto one_sided = [&](const owned_face& f, float value_i, float value_n) {
-        return f.wet_i ? value_i : f.wet_n ? value_n : 0.5f * (phi(f.i) + phi(f.n));
-    };
-    const auto carried = [&](int k, int i) {
-        return phi(i) + (*gx)(i)*grid.rx(k, i) + (*gy)(i)*grid.ry(k, i);
-    };
-    const auto along_face = [&](int k, int i) { return (*gx)(i)*grid.rpx(k, i) + (*gy)(i)*grid.rpy(k, i); };
-    const bool skewness = timing.skewness_correction && gy;
+template <class Rule>
+void set_all_faces(face_array<float>& phik, Rule rule) {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) set_owned_faces(i, phik, rule);
+}
 
-#pragma omp parallel
-    {
-        switch (option) {
-            case face_linear:
-                fill(linear);
-                break;
-            case face_from_wet:
-                fill([&](const owned_face& f) {
-                    return f.wet_i && f.wet_n ? linear(f) : one_sided(f, phi(f.i), phi(f.n));
-                });
-                break;
-            case face_linear_active:
-                fill([&](const owned_face& f) {
-                    return f.wet_n || f.n <= grid.ncells ? linear(f) : phi(f.i);
-                });
-                break;
-            case face_wet_only:
-                fill([&](const owned_face& f) { return f.wet_i && f.wet_n ? linear(f) : 0.0f; });
-                break;
-            case face_reconstructed:
-                fill([&](const owned_face& f) {
-                    const float from_i = carried(f.k, f.i), from_n = carried(f.kb, f.n);
-                    return f.wet_i && f.wet_n ? between_cells(f.mean(from_i, from_n), phi(f.i), phi(f.n))
-                                              : one_sided(f, from_i, from_n);
-                });
-                break;
-        }
+float reconstructed(const owned_face& f, const cell_array<float>& phi, const cell_gradient& g) {
+    const float from_i = phi(f.i) + g.to_middle(f.k, f.i), from_n = phi(f.n) + g.to_middle(f.kb, f.n);
+    return f.is_wet() ? f.clipped(f.mean(from_i, from_n), phi) : f.one_sided(from_i, from_n, phi);
+}
 
-        if (skewness) {
-            // Where cell sizes change, the line between the centres misses the middle of the face.
-#pragma omp for schedule(static)
-            for (int m = 0; m < grid.njoint_cells; ++m)
-                for_owned_faces(grid.joint_cells[m], [&](const owned_face& f) {
-                    const auto& width = grid.fnx(f.k, f.i) != 0.0f ? grid.cell_dy : grid.cell_dx;
-                    const auto shift = [&](int k, int i) {
-                        return is_off_middle(width, k, i) ? along_face(k, i) : 0.0f;
-                    };
-                    const float value = phik(f.k, f.i) + f.mean(shift(f.k, f.i), shift(f.kb, f.n));
-                    store(f, between_cells(value, phi(f.i), phi(f.n)));
-                });
-#pragma omp for schedule(static)
-            for (int i = 1; i <= grid.ncells_mesh; ++i)
-                for_owned_faces(i, [&](const owned_face& f) {
-                    float value = phik(f.k, f.i);
-                    // Linear values between wet and dry cells are face values already.
-                    const bool two_sided = option == face_linear && f.n <= grid.ncells;
-                    if ((f.wet_i && f.wet_n) || (two_sided && (f.wet_i || f.wet_n))) {
-                        value += f.mean(along_face(f.k, f.i), along_face(f.kb, f.n));
-                        value = between_cells(value, phi(f.i), phi(f.n));
-                    } else if (f.wet_i) {
-                        value += carried(f.k, f.i) - phi(f.i);
-                    } else if (f.wet_n) {
-                        value += carried(f.kb, f.n) - phi(f.n);
-                    }
-                    store(f, value);
-                });
-        }
+// Carries the values in phik to the middle of the faces where the line between the centres misses it.
+void correct_skewed_faces(const cell_array<float>& phi, int option, const cell_gradient& g,
+                          face_array<float>& phik) {
+    const auto from_both_sides = [&](const owned_face& f) {
+        return f.clipped(phik(f.k, f.i) + f.mean(g.along_face(f.k, f.i), g.along_face(f.kb, f.n)), phi);
+    };
+    if (grid.njoint_cells > 0) {
+#pragma omp parallel for schedule(static)
+        for (int m = 0; m < grid.njoint_cells; ++m)
+            set_owned_faces(grid.joint_cells[m], phik, from_both_sides);
     }
+    if (grid.ncells_mesh == 0) return;
+    set_all_faces(phik, [&](const owned_face& f) {
+        if (!f.wet_i && !f.wet_n) return phik(f.k, f.i);
+        // Linear values between wet and dry cells stand at the face already.
+        if (f.is_wet() || (option == face_linear && f.n <= grid.ncells)) return from_both_sides(f);
+        return phik(f.k, f.i) + (f.wet_i ? g.to_middle(f.k, f.i) : g.to_middle(f.kb, f.n));
+    });
 }
 
 }  // namespace
@@ -151,12 +116,35 @@ void interp_face_weights() {
 }
 
 void interp_scal_cell2face(const cell_array<float>& phi, int option, face_array<float>& phik) {
-    cell2face(phi, option, phik, nullptr, nullptr);
+    switch (option) {
+        case face_linear:
+            set_all_faces(phik, [&](const owned_face& f) { return f.linear(phi); });
+            break;
+        case face_from_wet:
+            set_all_faces(phik, [&](const owned_face& f) {
+                return f.is_wet() ? f.linear(phi) : f.one_sided(phi(f.i), phi(f.n), phi);
+            });
+            break;
+        case face_linear_active:
+            set_all_faces(phik, [&](const owned_face& f) {
+                return f.wet_n || f.n <= grid.ncells ? f.linear(phi) : phi(f.i);
+            });
+            break;
+        case face_wet_only:
+            set_all_faces(phik, [&](const owned_face& f) { return f.is_wet() ? f.linear(phi) : 0.0f; });
+            break;
+    }
 }
 
 void interp_scal_cell2face(const cell_array<float>& phi, int option, face_array<float>& phik,
                            const cell_array<float>& dphidx, const cell_array<float>& dphidy) {
-    cell2face(phi, option, phik, &dphidx, &dphidy);
+    const cell_gradient g{dphidx, dphidy};
+    if (option == face_reconstructed) {  // leads to the middle by itself
+        set_all_faces(phik, [&](const owned_face& f) { return reconstructed(f, phi, g); });
+        return;
+    }
+    interp_scal_cell2face(phi, option, phik);
+    if (timing.skewness_correction) correct_skewed_faces(phi, option, g, phik);
 }
 
 }  // namespace kor

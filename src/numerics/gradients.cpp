@@ -1,5 +1,4 @@
 // Evaluates gradient stencils: whole fields at once, the only place where that happens, and single cells.
-#include "flow/flow_state.h"
 #include "grid/grid_def.h"
 #include "numerics/derivatives.h"
 #include "numerics/face_middle.h"
@@ -171,13 +170,9 @@ float der_dn_face(int i, int k, const cell_array<float>& phi, const cell_array<f
     const int j = grid.cell2cell(k, i);
     const float difference = phi(j) - phi(i);
     if (j > grid.ncells) return difference / grid.dn(k, i);
-    // From the centres to the normal through the middle of the face
-    const auto& width = grid.fnx(k, i) != 0.0f ? grid.cell_dy : grid.cell_dx;
-    const auto along_face = [&](int face, int cell) {
-        if (grid.ncells_mesh == 0 && !is_off_middle(width, face, cell)) return 0.0f;
-        return grid.rpx(face, cell) * dphidx(cell) + grid.rpy(face, cell) * dphidy(cell);
-    };
-    return (difference + along_face(grid.cell_from_cell(k, i), j) - along_face(k, i)) / grid.dn(k, i);
+    const float step_i = step_to_middle(k, i, dphidx, dphidy);
+    const float step_j = step_to_middle(grid.cell_from_cell(k, i), j, dphidx, dphidy);
+    return (difference + step_j - step_i) / grid.dn(k, i);
 }
 
 }  // namespace kor

@@ -41,7 +41,7 @@ void expect_exact_faces(int kind, const test_grid_options& place) {
     const linear_field field{3.0, 0.02, 0.03};
     const cell_array<float> phi = field.on_cells(), gx(grid.ncells_total, 0.02f),
                             gy(grid.ncells_total, 0.03f);
-    for (int option : {face_linear, face_from_wet, face_wet_only}) {
+    for (int option : {face_reconstructed, face_linear, face_from_wet, face_linear_active, face_wet_only}) {
         face_array<float> phik(grid.ncfacemax, grid.ncells_total);
         interp_scal_cell2face(phi, option, phik, gx, gy);
         int faces = 0;
@@ -110,6 +110,18 @@ TEST(FaceValues, RuleOfEachOptionBetweenWetAndDry) {
         EXPECT_EQ(face_value(0, 1), c.second_wet) << c.option;
         EXPECT_EQ(face_value(0, 0), c.both_dry) << c.option;
     }
+
+    face_array<float> phik(grid.ncfacemax, grid.ncells_total);
+    for (int wet : {0, 1}) {
+        flow.iwet(grid.cell2cell(side_west, 1)) = wet;
+        interp_scal_cell2face(phi, face_linear_active, phik);
+        EXPECT_EQ(phik(side_west, 1), wet ? 0.5f : 1.0f);
+    }
+    // A slope leads from the wet side to the face, even beyond the value of the dry cell.
+    flow.iwet(1) = 1;
+    const cell_array<float> slope(grid.ncells_total, 1.0f);
+    interp_scal_cell2face(phi, face_reconstructed, phik, slope, slope);
+    EXPECT_EQ(phik(side_east, 1), 6.0f);
 }
 
 // The bed does not care for wet and dry: on a mesh a plane stays one where they meet.
@@ -153,6 +165,20 @@ TEST(NodeValues, ConstantsComeBackAndDryCellsTakeNoPart) {
     EXPECT_EQ(u(1), -999.0f);
     interp_cell2node_scal(v, dry, 1);
     EXPECT_FLOAT_EQ(dry(5), -4.0f);
+}
+
+TEST(NodeValues, GiveLinearFieldsOnFaces) {
+    make_grid(grid_mesh, 6, 5, on_the_map());
+    const linear_field field{3.0, 0.02, 0.03};
+    array1<float> nodes(grid.nnodes);
+    for (int n = 1; n <= grid.nnodes; ++n)
+        nodes(n) = float(field(grid.xnode(n) - grid.xrel0, grid.ynode(n) - grid.yrel0));
+    face_array<float> phik(grid.ncfacemax, grid.ncells_total);
+    interp_node2face_scal(nodes, phik);
+    for_inner_faces([&](int k, int i, int) {
+        const point m = face_middle(k, i);
+        EXPECT_NEAR(phik(k, i), field(m.x, m.y), 1e-5);
+    });
 }
 
 TEST(NodeValues, WeightsOfCellsAroundANode) {
