@@ -3,6 +3,7 @@
 #include "numerics/derivatives.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 #include "base/card_values.h"
@@ -64,7 +65,7 @@ void take_limiter(text_stream& cards) {
     if (found != der_limiter_names.end()) der.der_limiter = int(found - der_limiter_names.begin());
 }
 
-void stencil_alloc(der_stencil& s) {
+void der_stencil_alloc(der_stencil& s) {
     s.ngx.alloc(s.ncol);
     s.ngy.alloc(s.ncol);
     s.igx.alloc(s.nstmax, s.ncol);
@@ -89,6 +90,36 @@ int longest_stencil() {
     if (grid.nsimple_cells == grid.ncells) return grid.nfacedirmax + 1;
     if (grid.njoint_cells > 0) return grid.ncfacemax + 1;
     return grid.ncfacemax + grid.nstencil_max + 1;
+}
+
+bool uses_spacing_ratios() { return der.der_limiter != limiter_none && grid.ncells_mesh == 0; }
+
+void der_alloc_ratio() {
+    dxratio.release();
+    dyratio.release();
+    if (!uses_spacing_ratios()) return;
+    dxratio.alloc(grid.ncells_total, 1.0f);
+    dyratio.alloc(grid.ncells_total, 1.0f);
+}
+
+// Both records empty, and all active cells listed for their first build.
+void der_alloc() {
+    for (der_stencil* stencil : {&der_stencil_all, &der_stencil_wet}) {
+        *stencil = {};
+        stencil->iwetdry = stencil == &der_stencil_wet;
+        stencil->method = der.der_method;
+        stencil->ncol = grid.ncells_total;
+        stencil->nstmax = longest_stencil();
+        der_stencil_alloc(*stencil);
+    }
+    der_list.resize(grid.ncells);
+    std::iota(der_list.begin(), der_list.end(), 1);
+    der_alloc_ratio();
+}
+
+bool has_stencils(int method) {
+    return method == der_green_gauss || method == der_green_gauss_cell_recon || method == der_least_squares ||
+           method == der_finite_difference;
 }
 
 void build(der_stencil& stencil) {
@@ -151,35 +182,16 @@ void der_init() {
     if (der.der_method == der_green_gauss_cell_recon && (no_offsets || !timing.skewness_correction))
         der.der_method = der_green_gauss;
 
-    der_list.resize(grid.ncells);
-    for (int i = 1; i <= grid.ncells; ++i) der_list[i - 1] = i;
-    for (der_stencil* stencil : {&der_stencil_all, &der_stencil_wet}) {
-        *stencil = {};
-        stencil->iwetdry = stencil == &der_stencil_wet;
-        stencil->method = der.der_method;
-        stencil->ncol = grid.ncells_total;
-        stencil->nstmax = longest_stencil();
-        stencil_alloc(*stencil);
-        build(*stencil);
-    }
+    der_alloc();
+    build(der_stencil_all);
+    build(der_stencil_wet);
     iwet_built = flow.iwet;
-
-    switch (der.der_method) {
-        case der_green_gauss_face_recon:
-        case der_green_gauss_linear:
-        case der_green_gauss_node:
-        case der_least_squares_extended:
-            diag_print_warning("No gradient stencils for spatial derivative method " +
-                                   std::string(der_method_names[der.der_method]),
-                               "  All gradients are 0");
-    }
-
-    dxratio.release();
-    dyratio.release();
-    if (der.der_limiter == limiter_none || grid.ncells_mesh > 0) return;
-    dxratio.alloc(grid.ncells_total, 1.0f);
-    dyratio.alloc(grid.ncells_total, 1.0f);
-    for (int i = 1; i <= grid.ncells; ++i) set_spacing_ratios(i);
+    if (!has_stencils(der.der_method))
+        diag_print_warning("No gradient stencils for spatial derivative method " +
+                               std::string(der_method_names[der.der_method]),
+                           "  All gradients are 0");
+    if (uses_spacing_ratios())
+        for (int i = 1; i <= grid.ncells; ++i) set_spacing_ratios(i);
 }
 
 void der_update() {

@@ -165,37 +165,31 @@ void der_coef_gg(der_stencil& stencil, std::span<const int> cells) {
 
 namespace {
 
-bool correction_counts(const der_stencil& stencil, int j) {
-    return j <= grid.ncells && neighbour_counts(stencil, j);
-}
-
 // On a mesh both components of the offset matter, at every face, and each cell has an entry for itself.
 void mesh_correction(der_stencil& stencil, int i) {
-    float own_xx = 0.0f, own_xy = 0.0f, own_yx = 0.0f, own_yy = 0.0f;
-    int n = 1;
+    // Entry n gains the share of the face value that cell c carries along its face kc, which is face k of i.
+    const auto add = [&](int n, int k, float share, int kc, int c) {
+        const float sx = share * grid.dsx(k, i) / grid.areap(i), sy = share * grid.dsy(k, i) / grid.areap(i);
+        stencil.wrxx(n, i) += sx * grid.rpx(kc, c);
+        stencil.wrxy(n, i) += sx * grid.rpy(kc, c);
+        stencil.wryx(n, i) += sy * grid.rpx(kc, c);
+        stencil.wryy(n, i) += sy * grid.rpy(kc, c);
+    };
+    const auto append = [&](int c) {
+        const int n = stencil.nry(i) = ++stencil.nrx(i);
+        stencil.irx(n, i) = stencil.iry(n, i) = c;
+        stencil.wrxx(n, i) = stencil.wrxy(n, i) = stencil.wryx(n, i) = stencil.wryy(n, i) = 0.0f;
+        return n;
+    };
+    const int own = append(i);
     for (int k = 1; k <= grid.ncface(i); ++k) {
         const int j = grid.cell2cell(k, i);
-        if (!correction_counts(stencil, j)) continue;
-        const int kb = grid.cell_from_cell(k, i);
+        // With boundary faces corrected too, repeated evaluations can diverge on long, skewed triangles.
+        if (j > grid.ncells || !neighbour_counts(stencil, j)) continue;
         const float w = face_interp_weight(k, i);
-        const float sx = grid.dsx(k, i) / grid.areap(i), sy = grid.dsy(k, i) / grid.areap(i);
-        ++n;
-        stencil.irx(n, i) = stencil.iry(n, i) = j;
-        stencil.wrxx(n, i) = grid.rpx(kb, j) * sx * w;
-        stencil.wrxy(n, i) = grid.rpy(kb, j) * sx * w;
-        stencil.wryx(n, i) = grid.rpx(kb, j) * sy * w;
-        stencil.wryy(n, i) = grid.rpy(kb, j) * sy * w;
-        own_xx += grid.rpx(k, i) * sx * (1.0f - w);
-        own_xy += grid.rpy(k, i) * sx * (1.0f - w);
-        own_yx += grid.rpx(k, i) * sy * (1.0f - w);
-        own_yy += grid.rpy(k, i) * sy * (1.0f - w);
+        add(own, k, 1.0f - w, k, i);
+        add(append(j), k, w, grid.cell_from_cell(k, i), j);
     }
-    stencil.irx(1, i) = stencil.iry(1, i) = i;
-    stencil.wrxx(1, i) = own_xx;
-    stencil.wrxy(1, i) = own_xy;
-    stencil.wryx(1, i) = own_yx;
-    stencil.wryy(1, i) = own_yy;
-    stencil.nrx(i) = stencil.nry(i) = n;
 }
 
 // On a telescoping grid the offsets run along the faces, so each derivative is corrected by the other one.
@@ -208,13 +202,13 @@ void telescoping_correction(const der_stencil& stencil, int i, std::pair<int, in
     std::fill(weight.begin(), weight.end(), 0.0f);
     for (int k = 1; k <= grid.ncface(i); ++k) {
         const int side = grid.face_dir(k, i), j = grid.cell2cell(k, i);
-        if ((side != sides.first && side != sides.second) || !correction_counts(stencil, j) ||
+        if ((side != sides.first && side != sides.second) || !neighbour_counts(stencil, j) ||
             std::abs(width(i) / width(j) - 1.0f) < 0.1f)
             continue;
         const float w = face_interp_weight(k, i), s = ds(k, i) / grid.areap(i);
         if (is_off_middle(width, k, i)) {
             weight[0] += (1.0f - w) * s * rp(k, i);
-        } else {
+        } else if (j <= grid.ncells) {
             cell[k] = j;
             weight[k] = w * s * rp(grid.cell_from_cell(k, i), j);
         }

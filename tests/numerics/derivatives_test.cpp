@@ -8,6 +8,7 @@
 
 #include "base/messages.h"
 #include "numerics/flow_on_grid.h"
+#include "support/fatal_message.h"
 
 namespace kor {
 namespace {
@@ -68,13 +69,6 @@ TEST(derivative_cards, take_their_words_and_keep_the_setting_otherwise) {
     EXPECT_FALSE(read("TIME_STEP 5"));
 }
 
-// The correction of skewed faces leaves those on the boundary out.
-bool has_skewed_boundary_face(int i) {
-    for (int k = 1; k <= grid.ncface(i); ++k)
-        if (grid.cell2cell(k, i) > grid.ncells && (grid.rpx(k, i) != 0 || grid.rpy(k, i) != 0)) return true;
-    return false;
-}
-
 class exact_gradient : public testing::TestWithParam<std::tuple<grid_case, int, int>> {};
 
 TEST_P(exact_gradient, of_a_linear_field) {
@@ -91,14 +85,13 @@ TEST_P(exact_gradient, of_a_linear_field) {
         g.x.fill(float(slope_x));
         g.y.fill(float(slope_y));
         der_grad_eval(der_stencil_all, 0, phi, g.x, g.y);
-        int exact = 0;
         for (int i = 1; i <= grid.ncells; ++i) {
-            if (method == der_green_gauss_cell_recon && has_skewed_boundary_face(i)) continue;
-            ++exact;
+            // On a mesh the correction of skewed faces leaves those on the boundary out.
+            if (kind == grid_case::mesh && method == der_green_gauss_cell_recon && has_boundary_face(i))
+                continue;
             EXPECT_NEAR(g.x(i), slope_x, 2e-4) << "cell " << i;
             EXPECT_NEAR(g.y(i), slope_y, 2e-4) << "cell " << i;
         }
-        EXPECT_GT(exact, grid.ncells / 3);
     }
 }
 
@@ -151,7 +144,16 @@ TEST(gradients, use_the_wet_side_next_to_dry_cells) {
     EXPECT_NEAR(der_dx_cell(der_stencil_wet, c, phi), 0.5f, 1e-5f);
 }
 
-// Method 2 gets its correction from the gradient of the call before.
+// Whether at least the given number of cells lie between cell i and the boundary.
+bool is_deep_inside(int i, int cells) {
+    if (i > grid.ncells) return false;
+    for (int k = 1; k <= grid.ncface(i) && cells > 0; ++k)
+        if (!is_deep_inside(grid.cell2cell(k, i), cells - 1)) return false;
+    return true;
+}
+
+// Method 2 gets its correction from the gradient of the call before. What it misses on the boundary fades
+// from cell to cell.
 TEST(gradients, converge_to_the_exact_one_on_a_skewed_mesh) {
     make_flow_on_grid(grid_case::mesh);
     init_with(der_green_gauss_cell_recon);
@@ -160,13 +162,14 @@ TEST(gradients, converge_to_the_exact_one_on_a_skewed_mesh) {
     gu.x(grid.ncells_total) = 99.0f;
     const auto worst = [&] {
         float error = 0.0f;
-        for (int i = 1; i <= grid.ncells; ++i) error = std::max(error, std::abs(gu.x(i) - float(slope_x)));
+        for (int i = 1; i <= grid.ncells; ++i)
+            if (is_deep_inside(i, 3)) error = std::max(error, std::abs(gu.x(i) - float(slope_x)));
         return error;
     };
     der_gradvec_eval(der_stencil_all, 0, u, v, gu.x, gu.y, gv.x, gv.y);
     const float first = worst();
     for (int call = 0; call < 20; ++call) der_gradvec_eval(der_stencil_all, 0, u, v, gu.x, gu.y, gv.x, gv.y);
-    EXPECT_LT(worst(), first);
+    EXPECT_LT(worst(), 0.05f * first);
     EXPECT_EQ(gu.x(grid.ncells_total), 99.0f);
 
     // The same for one field at a time, bit for bit and on any number of threads.
@@ -210,6 +213,9 @@ std::vector<column> columns(const der_stencil& s) {
         if (s.method != der_green_gauss_cell_recon) continue;
         add(i, s.nrx(i), s.irx, s.wrxy);
         add(i, s.nry(i), s.iry, s.wryx);
+        if (grid.ncells_mesh == 0) continue;
+        add(i, s.nrx(i), s.irx, s.wrxx);
+        add(i, s.nry(i), s.iry, s.wryy);
     }
     return all;
 }
@@ -229,6 +235,14 @@ TEST(stencils, follow_wetting_and_drying) {
             const std::vector<column> updated = columns(der_stencil_wet);
             der_init();
             EXPECT_EQ(updated, columns(der_stencil_wet)) << "method " << method << ", " << share << " dry";
+        }
+        // One cell at a time, dummy cells too: no other change hides a neighbour that was forgotten.
+        for (int i = 1; i <= grid.ncells_total; ++i) {
+            flow.iwet(i) = 1 - flow.iwet(i);
+            der_update();
+            const std::vector<column> updated = columns(der_stencil_wet);
+            der_init();
+            ASSERT_EQ(updated, columns(der_stencil_wet)) << "method " << method << ", cell " << i;
         }
     }
 }
@@ -251,25 +265,39 @@ TEST(stencils, fall_back_or_refuse_by_grid_and_setting) {
     EXPECT_TRUE(std::all_of(g.x.begin(), g.x.end(), [](float value) { return value == 0.0f; }));
 }
 
-TEST(single_cells, give_second_derivatives_and_normal_derivatives) {
+TEST(stencils, stop_the_run_on_broken_cells) {
     make_flow_on_grid(grid_case::mesh);
-    init_with(der_least_squares);
-    const cell_array<float> fx = field([](double x, double) { return 2 * x; });
-    const cell_array<float> fy = field([](double, double y) { return 3 * y; });
-    gradient second;
-    curvxy(der_stencil_all, fx, fy, second.x, second.y);
-    const cell_array<float> phi = linear_field();
-    const cell_array<float> dx(grid.ncells_total, float(slope_x)), dy(grid.ncells_total, float(slope_y));
-    for (int i = 1; i <= grid.ncells; ++i) {
-        EXPECT_NEAR(second.x(i), 2.0f, 1e-4f);
-        EXPECT_NEAR(second.y(i), 3.0f, 1e-4f);
-        float x, y;
-        der_grad_cell(der_stencil_all, i, phi, x, y);
-        EXPECT_NEAR(x, slope_x, 1e-4f);
-        EXPECT_NEAR(y, slope_y, 1e-4f);
-        for (int k = 1; k <= grid.ncface(i); ++k)
-            EXPECT_NEAR(der_dn_face(i, k, phi, dx, dy), slope_x * grid.fnx(k, i) + slope_y * grid.fny(k, i),
-                        1e-4f);
+    grid.dsx(1, 5) += 0.1f;
+    const std::string open_cell = fatal_message([] { init_with(der_green_gauss); });
+    EXPECT_TRUE(open_cell.starts_with("Problem calculating gradient coefficients\n5 ")) << open_cell;
+    grid.yrel = grid.xrel;  // all centres on one line
+    EXPECT_EQ(fatal_message([] { init_with(der_least_squares); }),
+              "Problem in Cell-based weighted least-squares method\n  Ill conditioned matrix\n");
+}
+
+TEST(single_cells, give_second_derivatives_and_normal_derivatives) {
+    for (grid_case kind : {grid_case::telescoping, grid_case::mesh}) {
+        make_flow_on_grid(kind);
+        init_with(der_least_squares);
+        const cell_array<float> fx = field([](double x, double) { return 2 * x; });
+        const cell_array<float> fy = field([](double, double y) { return 3 * y; });
+        gradient second;
+        curvxy(der_stencil_all, fx, fy, second.x, second.y);
+        const cell_array<float> phi = linear_field();
+        const cell_array<float> dx(grid.ncells_total, float(slope_x)), dy(grid.ncells_total, float(slope_y));
+        for (int i = 1; i <= grid.ncells; ++i) {
+            EXPECT_NEAR(second.x(i), 2.0f, 1e-4f);
+            EXPECT_NEAR(second.y(i), 3.0f, 1e-4f);
+            float x, y;
+            der_grad_cell(der_stencil_all, i, phi, x, y);
+            EXPECT_NEAR(x, slope_x, 1e-4f);
+            EXPECT_NEAR(y, slope_y, 1e-4f);
+            if (kind == grid_case::telescoping && has_boundary_face(i))
+                continue;  // dummy cells on half sides
+            for (int k = 1; k <= grid.ncface(i); ++k)
+                EXPECT_NEAR(der_dn_face(i, k, phi, dx, dy),
+                            slope_x * grid.fnx(k, i) + slope_y * grid.fny(k, i), 1e-4f);
+        }
     }
 }
 

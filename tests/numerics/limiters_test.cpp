@@ -70,6 +70,51 @@ TEST_F(limiting, by_ratio_leaves_linear_fields_alone_and_flattens_extremes) {
     EXPECT_EQ(dy(c), 0.0f);
 }
 
+// Of two neighbours on one side the one that differs most counts; the spacing is known without simple cells
+// too.
+TEST_F(limiting, by_ratio_in_a_joint_cell) {
+    make_flow_on_grid(grid_case::telescoping, {.uniform = true});
+    const int c = grid.full2active(9 * 2 + 3);  // west of the refinement: two neighbours to the east
+    ASSERT_EQ(grid.face_dir(3, c), side_east);
+    grid.simple_cells.clear();
+    grid.nsimple_cells = 0;
+    der_default();
+    der.der_limiter = limiter_van_leer;
+    der_init();
+    for (int steep : {2, 3}) {
+        cell_array<float> phi(grid.ncells_total), slope_x(grid.ncells_total, 1.0f), slope_y = slope_x;
+        phi(grid.cell2cell(2, c)) = phi(grid.cell2cell(3, c)) = 1.0f;
+        phi(grid.cell2cell(steep, c)) = 3.0f;
+        phi(grid.cell2cell(5, c)) = -1.0f;
+        der_limit(phi, der.der_limiter, slope_x, slope_y);
+        EXPECT_FLOAT_EQ(slope_x(c), lim_vanleer(3.0f * 10 / 7.5f));
+        EXPECT_EQ(slope_y(c), 1.0f);  // flat behind
+    }
+}
+
+// An inner cell of 10 m owns its east and north face; its slopes of 1 make 5 there.
+TEST_F(limiting, at_faces_of_a_simple_cell_takes_each_component_by_itself) {
+    make_flow_on_grid(grid_case::cartesian, {.uniform = true});
+    const int c = grid.full2active(9 * 2 + 3);
+    cell_array<float> phi(grid.ncells_total);
+    phi(grid.cell2cell(side_east, c)) = 2.0f;
+    phi(grid.cell2cell(side_north, c)) = 10.0f;
+    struct {
+        int limiter;
+        float x, y;
+    } const cases[] = {{limiter_bj, 0.4f, 1.0f},
+                       {limiter_bjv, lim_venkat(0.4f), std::min(lim_venkat(2.0f), 1.0f)},
+                       {limiter_lcd, 0.4f, 1.0f},
+                       {limiter_lcdv, lim_venkat(0.4f), 1.0f}};
+    for (const auto& expected : cases) {
+        dx.alloc(grid.ncells_total, 1.0f);
+        dy.alloc(grid.ncells_total, 1.0f);
+        der_limit(phi, expected.limiter, dx, dy);
+        EXPECT_FLOAT_EQ(dx(c), expected.x) << expected.limiter;
+        EXPECT_FLOAT_EQ(dy(c), expected.y) << expected.limiter;
+    }
+}
+
 // The value that a cell's gradient gives at its face stays within the bounds of the limiter.
 TEST_F(limiting, at_faces_keeps_extrapolated_values_in_bounds) {
     std::mt19937 random(3);
