@@ -26,7 +26,7 @@ double cos_taper(double d, double L);
 // ---- Cells to faces ----
 
 enum cell2face_option {
-    face_reconstructed = -1,  // from the gradients on both sides; one-sided next to dry cells
+    face_reconstructed = -1,  // from the gradients, which it needs; one-sided next to dry cells
     face_linear = 0,          // regardless of wet and dry
     face_from_wet = 1,        // next to a dry cell the value of the wet one
     face_linear_active = 2,   // linear, but the cell's own value next to a dry dummy cell
@@ -50,7 +50,8 @@ void interp_cell2node_vec(const cell_array<float>& u, const cell_array<float>& v
 void interp_node2cell_scal(std::span<const float> phinode, cell_array<float>& phi);
 void interp_node2cell_vec(std::span<const float> uvnode, cell_array<float>& u, cell_array<float>& v);
 void interp_node2face_scal(std::span<const float> phinode, face_array<float>& phik);
-// Other weights for node_weight: by a power of the distance, and such that linear fields come out exactly.
+// Other weights for node_weight: by a power of the distance, and from the moments of the centres around a
+// node.
 void interp_idw_node_dist(float power, array2<float>& weight);
 void interp_moment_node(array2<float>& weight);
 
@@ -128,6 +129,10 @@ void interp_scal_curv2tel(const array2<int>& idx, const array3<float>& w, const 
 void interp_vec_curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
                          const array2<float>& fu, cell_array<float>& outu, const array2<float>& fv,
                          cell_array<float>& outv);
+// Either of the two for any set of points, by whether a second component is given.
+void interp_curv2pts(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
+                     const array2<float>& f1, array1<float>& out1, const array2<float>* f2 = nullptr,
+                     array1<float>* out2 = nullptr);
 
 // ---- Other grids to points ----
 

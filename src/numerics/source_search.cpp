@@ -18,6 +18,14 @@ bool centre_fan::find(int i, plane_point p, weighted_sources& found) const {
     return false;
 }
 
+bool centre_fan::find_next_to(int i, plane_point p, weighted_sources& found) const {
+    for (int k = 1; k <= nnb_(i); ++k)
+        if (!is_cell(nb_(k, i))) return false;
+    for (int k = 1; k <= nnb_(i); ++k)
+        if (find(nb_(k, i), p, found)) return true;
+    return false;
+}
+
 plane_box centre_fan::box(int i) const {
     plane_box box;
     box.include(x_(i), y_(i));
@@ -76,11 +84,13 @@ bool rectangle_search::find_triangle(plane_point p, bool only_first, weighted_so
         return 2 * std::abs(cells_.x(i) - p.x) <= cells_.dx(i) + 1e-5 &&
                2 * std::abs(cells_.y(i) - p.y) <= cells_.dy(i) + 1e-5;
     };
-    if (only_first) {
-        const int i = cells_tree_.first(p.x, p.y, holds);
-        return i > 0 && fan_.find(i, p, found);
-    }
-    return cells_tree_.first(p.x, p.y, [&](int i) { return holds(i) && fan_.find(i, p, found); }) > 0;
+    const int first = cells_tree_.first(p.x, p.y, holds);
+    if (first == 0) return false;
+    if (fan_.find(first, p, found)) return true;
+    if (only_first) return false;
+    // Where columns and rows are uneven, a corner of a cell can lie beyond all of its own triangles.
+    return cells_tree_.first(p.x, p.y, [&](int i) { return holds(i) && fan_.find(i, p, found); }) > 0 ||
+           fan_.find_next_to(first, p, found);
 }
 
 point_search::point_search(const array1<float>& x, const array1<float>& y, int first, int last)

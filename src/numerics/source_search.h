@@ -29,6 +29,8 @@ class centre_fan {
     double distance2(plane_point p, int i) const { return dot(p - centre(i), p - centre(i)); }
     // The first triangle around cell i that holds p.
     bool find(int i, plane_point p, weighted_sources& found) const;
+    // The first one around a neighbour of cell i, unless i lies at the edge of the grid.
+    bool find_next_to(int i, plane_point p, weighted_sources& found) const;
     // A box that holds the centre and all the triangles around it.
     plane_box box(int i) const;
 

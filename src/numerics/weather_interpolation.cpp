@@ -103,6 +103,35 @@ void curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values
     }
 }
 
+// The columns and rows of the cells in which the next target is expected: all, or those around the last one.
+class search_window {
+  public:
+    search_window(int ni, int nj) : ni_(ni), nj_(nj), imax_(ni), jmax_(nj) {}
+
+    void centre_on(int i, int j) {
+        imin_ = imax_ = i;
+        jmin_ = jmax_ = j;
+        widen();
+    }
+    // Tells the user of each step until the window covers the grid.
+    void expand() {
+        while (imin_ > 1 || imax_ < ni_ || jmin_ > 1 || jmax_ < nj_) {
+            widen();
+            diag_print_message("  Expanding search: " + free_form(imin_) + " " + free_form(imax_) + " " +
+                               free_form(jmin_) + " " + free_form(jmax_));
+        }
+    }
+
+  private:
+    void widen() {
+        imin_ = std::max(imin_ - 1, 1);
+        imax_ = std::min(imax_ + 1, ni_);
+        jmin_ = std::max(jmin_ - 1, 1);
+        jmax_ = std::min(jmax_ + 1, nj_);
+    }
+    int ni_, nj_, imin_ = 1, imax_, jmin_ = 1, jmax_;
+};
+
 // point(p) is target p in map coordinates. not_found(p) reports a target in no cell and tells whether the
 // nearest node stands in.
 template <class Point, class NotFound>
@@ -148,7 +177,10 @@ void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, cons
         const int c = targets.list(p);
         return frame.to_map({targets.x(c), targets.y(c)});
     };
+    search_window window(xg.extent(1) - 1, xg.extent(2) - 1);
     const auto report = [&](int p) {
+        if (p > 1 && idx(1, p - 1) > 0) window.centre_on(idx(1, p - 1), idx(2, p - 1));
+        window.expand();
         diag_print_message("  No wind grid cell found for KOR cell i,x,y = " + free_form(targets.list(p)) +
                            " " + free_form(float(on_map(p).x)) + " " + free_form(float(on_map(p).y)));
         return false;
@@ -165,6 +197,15 @@ void interp_vec_curv2tel(const array2<int>& idx, const array3<float>& w, const v
                          const array2<float>& fu, cell_array<float>& outu, const array2<float>& fv,
                          cell_array<float>& outv) {
     curv2tel<2>(idx, w, valid, {&fu, &fv}, {&outu, &outv});
+}
+
+void interp_curv2pts(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
+                     const array2<float>& f1, array1<float>& out1, const array2<float>* f2,
+                     array1<float>* out2) {
+    if (f2)
+        interp_vec_curv2tel(idx, w, valid, f1, out1, *f2, *out2);
+    else
+        interp_scal_curv2tel(idx, w, valid, f1, out1);
 }
 
 }  // namespace kor

@@ -11,6 +11,7 @@
 #include "numerics/interpolation.h"
 #include "numerics/source_search.h"
 #include "numerics/test_fields.h"
+#include "support/fatal_message.h"
 #include "support/temp_folder.h"
 
 namespace kor {
@@ -81,6 +82,19 @@ TEST(Weights, TriangleIsLinearEvenWhenFlat) {
     EXPECT_FLOAT_EQ(interp_lin2pt({0, 4}, {1, 3}, 5), 3.0f);
 }
 
+TEST(Weights, ShapesWithoutAreaStopTheRun) {
+    const plane_point line[] = {{0, 0}, {1, 0}, {2, 0}, {3, 0}};
+    float w[4];
+    EXPECT_EQ(fatal_message([&] {
+                  interp_weights_tri({1, 1}, line[0], line[1], line[2]);
+              }),
+              "ERROR: Problem calculating interpolation coefficients");
+    EXPECT_EQ(fatal_message([&] {
+                  interp_weights_quad({1, 1}, line, w);
+              }),
+              "ERROR: Problem calculating quadrilateral interpolation coefficients");
+}
+
 // A wave grid that lies within a test grid of 12 x 9 cells, turned against it.
 wave_frame wave_grid(const test_grid_options& place, int ni, int nj, double x, double y, double turn,
                      float width) {
@@ -127,7 +141,7 @@ TEST_F(GridTransfers, LinearFlowFieldsAreExactOnTheWaveGrid) {
     for (int kind : {grid_cartesian, grid_telescoping, grid_mesh}) {
         SCOPED_TRACE(grid_kind_names[kind]);
         test_grid_options place = on_the_map();
-        place.uniform = true;
+        place.uniform = kind != grid_mesh;  // without land
         make_grid(kind, 12, 9, place);
         const wave_frame wave = wave_grid(place, 14, 9, 30, 15, 20, 5.0f);
         array3<int> idx;
@@ -150,16 +164,40 @@ TEST_F(GridTransfers, LinearFlowFieldsAreExactOnTheWaveGrid) {
                 const plane_point p = in_flow_frame(wave, i, j);
                 const bool matched = idx(0, i, j) == 1;  // a centre close by gives its own value
                 matches += matched;
-                ASSERT_NEAR(on_wave(i, j), field(p.x, p.y),
-                            matched             ? 0.04
-                            : kind == grid_mesh ? 0.015
-                                                : 2e-5)
+                ASSERT_NEAR(on_wave(i, j), field(p.x, p.y), matched ? 0.04 : 2e-5)
                     << i << ' ' << j << " from " << idx(0, i, j);
                 ASSERT_EQ(v(i, j), on_wave(i, j));
                 ASSERT_FLOAT_EQ(u(i, j), 1.5f);
             }
         EXPECT_LT(matches, wave.WNI * wave.WNJ / 10);
     }
+}
+
+// Around a corner of the refinement of a grid with uneven columns and rows.
+TEST_F(GridTransfers, OpenWaterHasNoGapsWhereCellSizesChange) {
+    make_grid(grid_telescoping, 12, 9, {});
+    const wave_frame wave = wave_grid({}, 100, 100, 35, 55, 0, 0.1f);
+    array3<int> idx;
+    array3<float> wts;
+    build_tables(wave, 100.0f, idx, wts);
+    for (int i = 1; i <= wave.WNI; ++i)
+        for (int j = 1; j <= wave.WNJ; ++j) ASSERT_GT(idx(0, i, j), 0) << i << ' ' << j;
+}
+
+TEST_F(GridTransfers, WaveCellsBeyondAMeshTakeTheNearestCellUpToTheDistance) {
+    make_grid(grid_mesh, 4, 3, {.uniform = true});
+    const wave_frame wave = wave_grid({}, 3, 1, -30, 0, 0, 10.0f);  // 30, 20 and 10 m from the first centre
+    array3<int> idx;
+    array3<float> wts;
+    build_tables(wave, 30.0f, idx, wts);
+    EXPECT_FLOAT_EQ(wts(1, 2, 1), 0.25f);
+    cell_array<float> phi(grid.ncells_total);
+    phi(1) = 7.0f;
+    array2<float> on_wave(3, 1);
+    interp_scal_tel2cart(phi, flow.iwet, idx, wts, on_wave, -999.0f, 1);
+    EXPECT_EQ(on_wave(1, 1), -999.0f);
+    EXPECT_FLOAT_EQ(on_wave(2, 1), 7.0f);
+    EXPECT_FLOAT_EQ(on_wave(3, 1), 7.0f);
 }
 
 TEST_F(GridTransfers, LinearWaveFieldsAreExactOnTheFlowGrid) {
@@ -317,7 +355,7 @@ TEST(WeatherTransfer, ExactOnATurnedGridAndDropsInvalidCorners) {
     array3<float> w;
     interp_coef_wind2tel(xg, yg, xp, yp, idx, w);
     const valid_values valid{-9999.0f, 80000.0f, 110000.0f, -1.0f};
-    interp_scal_curv2tel(idx, w, valid, pressure, out);
+    interp_curv2pts(idx, w, valid, pressure, out);
     for (int p = 1; p <= 4; ++p) {
         const auto [i, j] = points[p - 1];
         EXPECT_NEAR(out(p), 95000 + 10 * i + 20 * j + 30 * i * j, 0.2) << p;
@@ -330,7 +368,7 @@ TEST(WeatherTransfer, ExactOnATurnedGridAndDropsInvalidCorners) {
     EXPECT_NEAR(uout(1), 1.5f, 1e-3);  // of the two corners left
     EXPECT_FLOAT_EQ(vout(1), 3.0f);
     u.fill(-9999.0f);
-    interp_vec_curv2tel(idx, w, {-9999.0f, -100.0f, 100.0f, 0.5f}, u, uout, v, vout);
+    interp_curv2pts(idx, w, {-9999.0f, -100.0f, 100.0f, 0.5f}, u, uout, &v, &vout);
     EXPECT_EQ(vout(1), 0.5f);
 }
 
@@ -355,6 +393,27 @@ TEST(WeatherTransfer, CellsOfACurvilinearGridHoldTheirCentres) {
         EXPECT_EQ(idx(1, p + 1), p / 5 + 1);
         EXPECT_EQ(idx(2, p + 1), p % 5 + 1);
     }
+}
+
+TEST(WeatherTransfer, ListedCellsOutsideAreReportedAndKeepNoSource) {
+    array2<float> xg(5, 4), yg(5, 4);
+    for (int i = 1; i <= 5; ++i)
+        for (int j = 1; j <= 4; ++j) xg(i, j) = float(i), yg(i, j) = float(j);
+    array1<float> xy(2, 1.5f);
+    xy(2) = 9.0f;
+    array1<int> list(2, 1);
+    list(2) = 2;
+    array2<int> idx;
+    array3<float> w;
+    testing::internal::CaptureStdout();
+    interp_coef_wind2loc(xg, yg, {0.0f, 0.0f, 0.0f, xy, xy, list}, idx, w);
+    const std::string console = testing::internal::GetCapturedStdout();
+    EXPECT_TRUE(
+        console.starts_with("  Expanding search: 1 3 1 3\n  Expanding search: 1 4 1 3\n"
+                            "  No wind grid cell found for KOR cell i,x,y = 2 "))
+        << console;
+    EXPECT_EQ(idx(1, 1), 1);
+    EXPECT_EQ(idx(1, 2), 0);
 }
 
 TEST(PointTransfer, LinearFieldsOfATurnedParentGrid) {
