@@ -47,7 +47,10 @@ inline float adv_powerlaw(float D, float F) {
 }
 inline float adv_exponential(float D, float F) {
     const float P = std::abs(F) / std::max({D, std::abs(F), 1e-6f});
-    const float diffusion = P < 1e-6f ? 1.0f : P / std::max(std::exp(P) - 1.0f, 1e-6f);
+    // P / (e^P - 1) by its series, which has all digits up to P = 1; the quotient loses them in slow water.
+    const float P2 = P * P;
+    const float diffusion =
+        1.0f - 0.5f * P + P2 * (1.0f / 12 - P2 * (1.0f / 720 - P2 * (1.0f / 30240 - P2 * (1.0f / 1209600))));
     return std::max(0.0f, -F) + D * diffusion;
 }
 
@@ -122,5 +125,6 @@ void defcorgammagradvec(nvd_function nvd, const cell_array<float>& u, const cell
                         const cell_array<float>& dux, const cell_array<float>& duy,
                         const cell_array<float>& dvx, const cell_array<float>& dvy, cell_array<float>& su,
                         cell_array<float>& sv);
+inline constexpr auto& defcorgammagradvecold = defcorgammagradvec;  // a second name for it
 
 }  // namespace kor

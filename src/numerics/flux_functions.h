@@ -14,8 +14,8 @@ inline float tvd_vanleer(float r) { return (r + std::abs(r)) / (1.0f + std::abs(
 inline float tvd_charm(float r) {
     return r > 0.0f ? r * (3.0f * r + 1.0f) / ((r + 1.0f) * (r + 1.0f)) : 0.0f;
 }
-inline float tvd_hcus(float r) { return 1.5f * (r + std::abs(r)) / (r + 2.0f); }
-inline float tvd_hquick(float r) { return 2.0f * (r + std::abs(r)) / (r + 3.0f); }
+inline float tvd_hcus(float r) { return r > 0.0f ? 3.0f * r / (r + 2.0f) : 0.0f; }
+inline float tvd_hquick(float r) { return r > 0.0f ? 4.0f * r / (r + 3.0f) : 0.0f; }
 inline float tvd_ospre(float r) { return 1.5f * (r * r + r) / (r * r + r + 1.0f); }
 inline float tvd_third(float r) {
     return std::max(0.0f, std::min({2.0f * r, 0.3333333f * r + 0.6666667f, 2.0f}));

@@ -23,7 +23,8 @@ TEST(advection_weights, differ_between_both_sides_of_a_face_by_its_flux) {
     EXPECT_EQ(adv_none(1.0f, -1.0f), 0.0f);
     EXPECT_FLOAT_EQ(adv_hybrid(1.0f, 1.0f), 0.5f);
     EXPECT_FLOAT_EQ(adv_powerlaw(1.0f, 0.5f), 1.0f - 1.0f / 32);
-    EXPECT_FLOAT_EQ(adv_exponential(1.0f, 0.5f), 0.5f / (std::exp(0.5f) - 1.0f));
+    for (float P = 1.0f; P > 1e-8f; P *= 0.7f)
+        EXPECT_FLOAT_EQ(adv_exponential(1.0f, P), float(P / std::expm1(double(P)))) << P;
     EXPECT_FLOAT_EQ(adv_exponential(1.0f, -5.0f), 5.0f + 1.0f / (std::exp(1.0f) - 1.0f));
 }
 
@@ -208,10 +209,8 @@ TEST(deferred_corrections, move_but_make_nothing_and_leave_constants_alone) {
             defcor_scal(scheme, u, dux, duy, scalar);
             const bool high_order = scheme >= adv_scheme_hlpa && scheme <= adv_scheme_hoab;
             const bool expect_change = high_order || kind != grid_case::cartesian;
-            EXPECT_EQ(
-                std::abs(scalar(1)) + std::abs(scalar(2)) + std::abs(total(scalar)) != 0.0 ||
-                    std::any_of(scalar.begin(), scalar.end(), [](float value) { return value != 0.0f; }),
-                expect_change);
+            EXPECT_EQ(std::any_of(scalar.begin(), scalar.end(), [](float value) { return value != 0.0f; }),
+                      expect_change);
             for (const auto* source : {&from.u, &from.v, &scalar}) {
                 EXPECT_NEAR(total(*source), 0.0, 1e-4) << adv_scheme_names[scheme];
                 for (int i = 1; i <= grid.ncells_total; ++i)
@@ -223,6 +222,32 @@ TEST(deferred_corrections, move_but_make_nothing_and_leave_constants_alone) {
             defcor_vec(scheme, constant, constant, flat, flat, flat, flat, from.u, from.v);
             EXPECT_TRUE(std::all_of(from.u.begin(), from.u.end(), [](float value) { return value == 0.0f; }));
         }
+    }
+}
+
+// Without a high-order scheme the correction gives the implicit flux of the values on the normal through the
+// middle of each face: upwind advection, and for a linear field exact diffusion.
+TEST(offset_corrections, make_the_diffusion_of_a_linear_field_exact) {
+    const float gx = 0.02f, gy = -0.05f;
+    for (grid_case kind : {grid_case::telescoping, grid_case::mesh}) {
+        make_flow_on_grid(kind);
+        flow.acoef = grid.dsxy;
+        der_default();
+        der.der_method = der_least_squares;
+        der_init();
+        const cell_array<float> phi = field([&](double x, double y) { return gx * x + gy * y; });
+        cell_array<float> source(grid.ncells_total);
+        defcorpara(phi, source);
+        float largest = 0.0f;
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if (has_boundary_face(i)) continue;
+            float inflow = source(i);
+            for (int k = 1; k <= grid.ncface(i); ++k)
+                inflow += flow.acoef(k, i) * (phi(grid.cell2cell(k, i)) - phi(i));
+            EXPECT_NEAR(inflow, 0.0f, 1e-5f) << "cell " << i << " of grid " << int(kind);
+            largest = std::max(largest, std::abs(source(i)));
+        }
+        EXPECT_GT(largest, 0.01f);
     }
 }
 

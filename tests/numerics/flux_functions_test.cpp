@@ -29,6 +29,7 @@ TEST(tvd_functions, have_their_values) {
         EXPECT_FLOAT_EQ(c.psi(3.0f), c.at_3);
         EXPECT_NEAR(c.psi(1.0f), 1.0f, 1e-6f);
         EXPECT_EQ(c.psi(0.0f), 0.0f);
+        for (float pole : {-1.0f, -2.0f, -3.0f}) EXPECT_TRUE(std::isfinite(c.psi(pole)));
     }
 }
 
