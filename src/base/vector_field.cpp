@@ -67,8 +67,8 @@ void conv_filter(std::span<const float> kernel, std::span<float> x) {
     const int n = int(x.size()), length = int(kernel.size());
     const std::vector<float> series(x.begin(), x.end());
     for (int i = 0; i < n; ++i) {
-        const int end =
-            i + length / 2;  // the kernel's first weight meets this value, its last one the earliest
+        // The kernel's first weight meets this value, its last one the earliest.
+        const int end = i + length / 2;
         float sum = 0.0f, weights = 0.0f;
         for (int j = std::max(0, end - n + 1); j < length && j <= end; ++j) {
             sum += kernel[j] * series[end - j];
