@@ -1,5 +1,6 @@
 #include "support/flow_run.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "boundary/boundary.h"
@@ -13,6 +14,7 @@
 #include "numerics/derivatives.h"
 #include "numerics/interpolation.h"
 #include "solvers/solver_def.h"
+#include "support/take_cards.h"
 
 namespace kor {
 
@@ -29,6 +31,22 @@ void set_defaults() {
     steer.steer_run_mode = run_flow;
 }
 
+// A file with one cell string: the first or the last row of a Cartesian or telescoping grid.
+std::string row_of_cells(flow_run::edge where) {
+    const auto [south, north] = std::minmax_element(grid.y.begin(), grid.y.begin() + grid.ncells);
+    const float y = where == flow_run::edge::south ? *south : *north;
+    std::string cells;
+    int count = 0;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (grid.y(i) != y) continue;
+        const bool cartesian = grid.grid_type == grid_cartesian;
+        const int id = cartesian ? (grid.cell_j(i) - 1) * grid.grid_ni + grid.cell_i(i) : grid.cell_id(i);
+        cells += std::to_string(id) + "\n";
+        ++count;
+    }
+    return "1\n" + std::to_string(count) + "\n" + cells;
+}
+
 }  // namespace
 
 flow_run::flow_run(float dt) : console_(std::cout.rdbuf(nullptr)) {
@@ -43,6 +61,17 @@ flow_run::~flow_run() {
     std::cout.clear();
     flow_dealloc();
     set_defaults();
+}
+
+void flow_run::add_boundary(edge where, const std::string& forcing) {
+    const std::string number = where == edge::south ? "1" : "2";
+    if (!folder_) folder_.emplace();
+    // A mesh has its node strings already; its file only has to exist.
+    const std::string string =
+        grid.grid_type == grid_mesh
+            ? "NODESTRING \"" + folder_->write("test.2dm", "") + "\" " + number
+            : "CELLSTRING \"" + folder_->write("edge" + number + ".bid", row_of_cells(where)) + "\" 1";
+    take_cards(bound_cards, "BOUNDARY_BEGIN\n" + string + "\n" + forcing + "\nBOUNDARY_END\n");
 }
 
 void flow_run::start(const field& level, const field& u, const field& v) {

@@ -2,6 +2,10 @@
 
 #include <functional>
 #include <iosfwd>
+#include <optional>
+#include <string>
+
+#include "support/temp_folder.h"
 
 namespace kor {
 
@@ -14,6 +18,10 @@ class flow_run {
     flow_run(const flow_run&) = delete;
     flow_run& operator=(const flow_run&) = delete;
 
+    // Before the start: opens the southern or northern edge of a test grid, with the cards of its forcing.
+    enum class edge { south, north };
+    void add_boundary(edge where, const std::string& forcing);
+
     // From a water level, m, and a current, m/s, as functions of the place in the grid's own frame.
     using field = std::function<double(double x, double y)>;
     void start(const field& level, const field& u = still, const field& v = still);
@@ -25,6 +33,7 @@ class flow_run {
     static double still(double, double) { return 0.0; }
 
     std::streambuf* console_;
+    std::optional<temp_folder> folder_;  // for the strings
 };
 
 }  // namespace kor
