@@ -4,7 +4,11 @@
 
 namespace kor {
 
-box_tree::box_tree(std::vector<plane_box> boxes) : boxes_(std::move(boxes)) {
+box_tree::box_tree(std::vector<plane_box> boxes) : boxes_(std::move(boxes)) { build(); }
+
+void box_tree::build() {
+    order_.clear();
+    nodes_.clear();
     for (int n = 1; n <= int(boxes_.size()); ++n)
         if (boxes_[n - 1].xmin <= boxes_[n - 1].xmax) order_.push_back(n);
     if (!order_.empty()) build(0, int(order_.size()));

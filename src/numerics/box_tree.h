@@ -38,6 +38,16 @@ class box_tree {
     // boxes[n - 1] belongs to number n; empty boxes take no part.
     explicit box_tree(std::vector<plane_box> boxes);
 
+    // The same for box_of(1) to box_of(count). With the count of the last call it allocates nothing.
+    template <class BoxOf>
+    void rebuild(int count, BoxOf box_of) {
+        boxes_.resize(count);
+        order_.reserve(count);
+        nodes_.reserve(count);
+        for (int n = 1; n <= count; ++n) boxes_[n - 1] = box_of(n);
+        build();
+    }
+
     // The lowest number whose box holds (x, y) and that accept(number) takes; 0 for none.
     template <class Accept>
     int first(double x, double y, Accept accept) const {
@@ -78,6 +88,7 @@ class box_tree {
         int begin, end;
         int second = 0;  // 0: a leaf
     };
+    void build();
     void build(int begin, int end);
 
     // Calls take(number) for the boxes that are worth it and passes over whole branches that are not. Of two

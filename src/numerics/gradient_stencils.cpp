@@ -23,7 +23,6 @@ constexpr float sum_tolerance = 1e-5f;
 
 // One cell's full stencil before packing.
 struct work_stencil {
-    explicit work_stencil(int entries) : cell(entries), wx(entries), wy(entries) {}
     void restart(int i) {
         std::fill(cell.begin(), cell.end(), i);
         std::fill(wx.begin(), wx.end(), 0.0f);
@@ -32,6 +31,15 @@ struct work_stencil {
     std::vector<int> cell;
     std::vector<float> wx, wy;
 };
+
+// Kept between calls: stencils are rebuilt within time steps, which allocate nothing.
+work_stencil& work_stencil_of(int entries) {
+    static work_stencil work;
+    work.cell.resize(entries);
+    work.wx.resize(entries);
+    work.wy.resize(entries);
+    return work;
+}
 
 // Appends the entries that carry a weight to column i of a stencil and returns their number.
 int pack(const std::vector<int>& cell, const std::vector<float>& weight, int i, array2<int>& cells,
@@ -110,7 +118,7 @@ void der_coef_cbfd(der_stencil& stencil, std::span<const int> cells) {
         diag_print_error("Cannot use CBFD scheme for Telescoping or Unstructured Grids");
     const auto& x = grid.xrel;
     const auto& y = grid.yrel;
-    work_stencil work(5);
+    work_stencil& work = work_stencil_of(5);
     for (int i : cells) {
         stencil.ngx(i) = stencil.ngy(i) = 0;
         if (cell_is_out(stencil, i)) continue;
@@ -136,7 +144,7 @@ void der_coef_cbfd(der_stencil& stencil, std::span<const int> cells) {
 // The gradient is the sum of face value times face normal over the cell's area. A face towards a dry cell
 // takes the cell's own value.
 void der_coef_gg(der_stencil& stencil, std::span<const int> cells) {
-    work_stencil work(grid.ncfacemax + 1);
+    work_stencil& work = work_stencil_of(grid.ncfacemax + 1);
     for (int i : cells) {
         stencil.ngx(i) = stencil.ngy(i) = 0;
         if (cell_is_out(stencil, i)) continue;
@@ -218,7 +226,7 @@ void telescoping_correction(const der_stencil& stencil, int i, std::pair<int, in
 }  // namespace
 
 void der_coef_ggcr(der_stencil& stencil, std::span<const int> cells) {
-    work_stencil work(grid.ncfacemax + 1);
+    work_stencil& work = work_stencil_of(grid.ncfacemax + 1);
     for (int i : cells) {
         stencil.nrx(i) = stencil.nry(i) = 0;
         if (cell_is_out(stencil, i)) continue;
@@ -239,8 +247,9 @@ void der_coef_ggcr(der_stencil& stencil, std::span<const int> cells) {
 void der_coef_wls(der_stencil& stencil, std::span<const int> cells) {
     const bool mesh = grid.ncells_mesh > 0;
     const int entries = grid.ncfacemax + 1 + (mesh ? grid.nstencil_max : 0);
-    work_stencil work(entries);
-    std::vector<float> dx(entries), dy(entries), weight(entries);
+    work_stencil& work = work_stencil_of(entries);
+    static std::vector<float> dx, dy, weight;
+    for (auto* values : {&dx, &dy, &weight}) values->resize(entries);
     for (int i : cells) {
         stencil.ngx(i) = stencil.ngy(i) = 0;
         if (cell_is_out(stencil, i)) continue;
