@@ -2,7 +2,6 @@
 // its mixing length.
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "boundary/boundary.h"
 #include "coupling/steering.h"
@@ -48,30 +47,30 @@ void fill_modelled(bool dry_cells_too, Excess excess) {
 void apply_turbulence_model() {
     const float length2 = grid.areap_mean * flow.eddy_horiz * flow.eddy_horiz;
     switch (flow.turbulence_model) {
-        case 0:
+        case turbulence_constant:
             std::fill_n(modelled.begin(), grid.ncells, flow.eddy_constant);
             break;
-        case 1:
+        case turbulence_falconer:
             fill_modelled(true,
                           [](int i) { return flow.eddy_bottom * fric.cfrict(i) * flow.uv(i) * flow.h(i); });
             break;
-        case 2:
+        case turbulence_parabolic:
             fill_modelled(true, bottom_viscosity);
             break;
-        case 3:
+        case turbulence_subgrid_wu:
             fill_modelled(false, [length2](int i) {
                 const float bottom = bottom_viscosity(i);
                 return std::sqrt(bottom * bottom + length2 * length2 * strain2(i));
             });
             break;
-        case 4:
+        case turbulence_mixing_length:
             fill_modelled(false, [](int i) {
                 const float bottom = bottom_viscosity(i);
                 const float length = 0.41f * std::min(flow.dwall(i), flow.eddy_horiz * flow.h(i));
                 return std::sqrt(bottom * bottom + length * length * length * length * strain2(i));
             });
             break;
-        default:
+        case turbulence_subgrid:
             fill_modelled(false,
                           [length2](int i) { return bottom_viscosity(i) + length2 * std::sqrt(strain2(i)); });
     }
@@ -153,13 +152,12 @@ void flow_eddyvis() {
 void distance2wall(cell_array<float>& dwall) {
     // Half the square root of a dry cell's area stands for the way from its centre to its edge.
     const auto radius = [](int j) { return 0.5 * std::sqrt(double(grid.areap(j))); };
-    std::vector<plane_box> dry(grid.ncells_total);
-    for (int j = 1; j <= grid.ncells_total; ++j) {
-        if (flow.iwet(j) != 0) continue;
+    static box_tree tree;
+    tree.rebuild(grid.ncells_total, [&](int j) {
+        if (flow.iwet(j) != 0) return plane_box{};
         const double x = grid.xrel(j), y = grid.yrel(j), r = radius(j);
-        dry[j - 1] = {x - r, y - r, x + r, y + r};
-    }
-    const box_tree tree(std::move(dry));
+        return plane_box{x - r, y - r, x + r, y + r};
+    });
 
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {

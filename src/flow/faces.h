@@ -13,10 +13,19 @@ struct flow_face {
     int i, k;  // the owner and its number of the face
     int n, b;  // the cell behind it and its number of the face
 
+    bool is_wet() const { return flow.iwet(i) != 0 && flow.iwet(n) != 0; }
+
     // Of that cell in face values; a dummy cell has none.
     float weight() const { return n > grid.ncells ? 0.0f : face_interp_weight(k, i); }
     float mean(const cell_array<float>& phi) const { return phi(i) + weight() * (phi(n) - phi(i)); }
-    bool is_wet() const { return flow.iwet(i) != 0 && flow.iwet(n) != 0; }
+    // The same with the dummy cell's share, and the flux of the velocity that it gives
+    float linear(const cell_array<float>& phi) const {
+        return phi(i) + face_interp_weight(k, i) * (phi(n) - phi(i));
+    }
+    float convected_flux() const {
+        return grid.ds(k, i) * flow.hk(k, i) *
+               (linear(flow.u) * grid.fnx(k, i) + linear(flow.v) * grid.fny(k, i));
+    }
 
     void set(face_array<float>& field, float value) const { field(k, i) = field(b, n) = value; }
     void set_flux(float outflow) const {

@@ -15,8 +15,10 @@ namespace {
 // of cell i, as behind a given discharge.
 bool shows_slope(int i, int n) { return flow.iwet(n) != 0 && (n <= grid.ncells || flow.p(n) != flow.p(i)); }
 
-// For a mesh cell with such neighbours: the slope of the plane that fits the levels of the others best. What
-// neighbours on one line leave open, the slope across that line, is taken as 0.
+// On a mesh the level on a face towards such a neighbour is carried there with the cell's last gradient,
+// which the sum over the faces then only gives back: a triangle between two walls would keep a slope, and a
+// current, that the water no longer has. Such a cell takes the slope of the plane that fits the levels of the
+// others best. What neighbours on one line leave open, the slope across that line, is taken as 0.
 void find_shore_gradient(int i) {
     float xx = 0.0f, xy = 0.0f, yy = 0.0f, cx = 0.0f, cy = 0.0f;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
@@ -86,14 +88,7 @@ void flow_grad_restart() {
 void flow_convflux() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
-        for_owned_faces(i, [](const flow_face& f) {
-            if (!f.is_wet()) return f.set_flux(0.0f);
-            const float w = face_interp_weight(f.k, f.i);  // towards dummy cells, too
-            const auto normal = [&](int c) {
-                return flow.u(c) * grid.fnx(f.k, f.i) + flow.v(c) * grid.fny(f.k, f.i);
-            };
-            f.set_flux(grid.ds(f.k, f.i) * flow.hk(f.k, f.i) * ((1.0f - w) * normal(f.i) + w * normal(f.n)));
-        });
+        for_owned_faces(i, [](const flow_face& f) { f.set_flux(f.is_wet() ? f.convected_flux() : 0.0f); });
     flux_bnd_update();
 }
 

@@ -36,6 +36,10 @@ void flow_grad_interp();     // gradients and face values of the flow fields
 void flow_convflux();        // face fluxes from the face velocities
 void flow_eddyvis();         // eddy viscosity of cells and faces, right after fric_eval
 
+// A variant of flow_wetdry(0) that no step uses: the dummy cells of open boundaries are wet or dry with their
+// cells, and only the faces that have turned change; those that are wet now start with a flux.
+void flow_wetdry0();
+
 // From every active cell to the nearest dry cell, m; flow_wetdry calls it for the mixing-length model.
 void distance2wall(cell_array<float>& dwall);
 

@@ -155,7 +155,7 @@ const card_table& flow_table() {
         {{"USE_MIXING_TERMS"},
          [](text_stream& cards) {
              if (!read_word(cards).starts_with("OFF")) return;
-             flow.turbulence_model = 0;
+             flow.turbulence_model = turbulence_constant;
              flow.eddy_constant = 0.0f;
              warn_switched_off("diffusion");
          }},

@@ -55,10 +55,6 @@ void print_residuals() {
     if (is_print_iteration()) console_line(residual_line());
 }
 
-[[noreturn]] void stop_divergent() {
-    diag_print_error("Model is divergent", "  Please check model setup and restart run");
-}
-
 // Solves one equation; false when its solution is not a number.
 bool solve_field(int equation, cell_array<float>& su, const cell_array<float>& sp,
                  cell_array<float>& residual, cell_array<float>& field) {
@@ -144,9 +140,9 @@ void flow_imp() {
     check_scheme();
     while (!try_step()) flow_recalculate();
 
-    close_volume_balance();
     hold_dry_cells();
     if (wind.rainevap_on) flow_rainevap();
+    close_volume_balance();
     velface_eta();
     fric_eval();
     struct_report();

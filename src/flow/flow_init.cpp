@@ -84,12 +84,12 @@ void find_coriolis_parameters() {
 }
 
 void settle_mixing_and_advection() {
-    constexpr int constant = 0, parabolic = 2, subgrid_wu = 3;
     int &model = flow.turbulence_model, &scheme = timing.adv_scheme;
-    if (model >= subgrid_wu && flow.eddy_horiz < 1e-6f) model = parabolic;
+    if (model >= turbulence_subgrid_wu && flow.eddy_horiz < 1e-6f) model = turbulence_parabolic;
     // Without diffusion these schemes are the upwind scheme.
     const bool needs_diffusion = scheme >= adv_scheme_hybrid && scheme <= adv_scheme_exponential;
-    if (model == constant && flow.eddy_constant < 1e-6f && needs_diffusion) scheme = adv_scheme_upwind;
+    if (model == turbulence_constant && flow.eddy_constant < 1e-6f && needs_diffusion)
+        scheme = adv_scheme_upwind;
 }
 
 }  // namespace

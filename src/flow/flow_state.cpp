@@ -1,4 +1,6 @@
-#include "flow/flow.h"
+// The one instance of the flow records, and which of their arrays a run has.
+#include "flow/flow_state.h"
+
 #include "grid/grid_def.h"
 
 namespace kor {
@@ -13,8 +15,9 @@ using face_field = face_array<float> flow_state::*;
 using f = flow_state;
 
 constexpr cell_field cell_fields[] = {
-    &f::p,   &f::p1, &f::dpx, &f::dpy, &f::eta, &f::uv, &f::h,  &f::h1, &f::u,   &f::u1, &f::dux,
-    &f::duy, &f::v,  &f::v1,  &f::dvx, &f::dvy, &f::su, &f::sv, &f::sp, &f::vis, &f::us, &f::vs,
+    &f::p,  &f::p1, &f::dpx, &f::dpy, &f::eta, &f::uv, &f::h,           &f::h1,
+    &f::u,  &f::u1, &f::dux, &f::duy, &f::v,   &f::v1, &f::dvx,         &f::dvy,
+    &f::su, &f::sv, &f::sp,  &f::vis, &f::us,  &f::vs, &f::flood_depth,
 };
 constexpr face_field face_fields[] = {&f::flux, &f::flux1, &f::pk, &f::hk, &f::visk, &f::viskt};
 
@@ -52,7 +55,7 @@ void flow_alloc() {
     } else {
         make(explicit_fields);
     }
-    if (turbulence_names[flow.turbulence_model] == "MIXING-LENGTH") flow.dwall.alloc(n, 1.0e8f);
+    if (flow.turbulence_model == turbulence_mixing_length) flow.dwall.alloc(n, 1.0e8f);
 }
 
 void flow_dealloc() {

@@ -13,6 +13,15 @@ namespace kor {
 inline constexpr float gravity = 9.81f;
 inline constexpr float gravinv = 0.101936795f;  // water level = pressure variable p times this
 
+enum turbulence_code {
+    turbulence_constant,
+    turbulence_falconer,
+    turbulence_parabolic,
+    turbulence_subgrid_wu,
+    turbulence_mixing_length,
+    turbulence_subgrid,
+};
+
 struct flow_state {
     // The state (cells: i; faces: k, i)
     cell_array<int> iwet, iwet1;    // 1 wet, 0 dry
@@ -26,6 +35,7 @@ struct flow_state {
     cell_array<float> eta;          // water level, m; -999 on dry cells
     cell_array<float> uv;           // current speed, m/s
     cell_array<float> h, h1, h2;    // total water depth, m
+    cell_array<float> flood_depth;  // of a dry cell, were it filled to the level of its neighbours, m
     face_array<float> hk;           // depth on the faces, m
     cell_array<float> u, u1, u2;    // depth-averaged velocity, m/s
     cell_array<float> v, v1, v2;
@@ -74,7 +84,7 @@ struct flow_state {
     bool wave_mass_flux = false;
 
     // Eddy viscosity
-    int turbulence_model = 5;
+    int turbulence_model = turbulence_subgrid;
     float eddy_constant = 1.0e-6f;  // m2/s
     float eddy_bottom = 0.0667f, eddy_horiz = 0.2f, eddy_wave = 0.5f, eddy_wave_breaking = 0.1f;
     float eddy_max = 20.0f;  // m2/s

@@ -2,9 +2,21 @@
 // flow; each says what it needs and what it leaves.
 #pragma once
 
+#include <algorithm>
+
+#include "flow/flow_state.h"
+#include "grid/grid_def.h"
 #include "numerics/advection.h"
 
 namespace kor {
+
+inline float depth_from_level(int i) { return std::max(flow.min_depth, flow.p(i) * gravinv - grid.zb(i)); }
+
+// Of the new level in the time derivative
+inline float new_level_weight() { return timing.temporal_scheme == 1 ? 1.0f : timing.tl_c1; }
+
+// Of a velocity correction, beside that of the neighbours
+inline float own_share(float anbsum) { return std::max(1.0f - anbsum, 1e-6f); }
 
 // Once at the start of a step: the terms that its iterations do not change.
 void flow_srcsnk_static();
@@ -16,20 +28,33 @@ void coefsourcesink_pp();                       // face fluxes, and the equation
 void pvfc();                                    // velocities, pressure and fluxes from its solution
 void flow_conv_check();                         // sets solver.solver_status
 
+// For coefsourcesink_pp: the face fluxes, and in the same pass the coefficients acoef of the pressure
+// correction. The variants _rc, which no step uses, interpolate velocity and pressure gradient apart.
+void flow_imp_flux_noskew();
+void flow_imp_flux_skew();
+void flow_imp_flux_noskew_rc();
+void flow_imp_flux_skew_rc();
+
+void copy_levels_to_dummy_cells();  // from the cell before them, where no level is given
+
+// When a step breaks down
 void flow_grad_restart();  // flow_grad_interp for a step that starts again, without limiters and corrections
+[[noreturn]] void stop_divergent();
 
 // At the end of a step
-
-// Equations that are solved well everywhere may still leave a little too much or too little water in all: the
-// longer the time step, the less the solution feels a level that is off by the same amount everywhere. So
-// each body of water is raised or lowered until it holds what has flowed through its faces.
-void close_volume_balance();
 
 // The pressure correction takes the levels of dry cells from their neighbours, for the water that may flood
 // them. No water has come through their faces, though: a cell that still holds some keeps its level, and in
 // others it rises no further than to the film with which the next step finds them wet.
 void hold_dry_cells();
 void flow_rainevap();
+
+// Two things leave a body of water with another volume than its faces let in: a level that is off by the same
+// amount everywhere, which the equations feel the less the longer the step is, and cells that fall dry, whose
+// depth stops at min_depth however much has flowed out. One more pressure correction, the same in the whole
+// body, makes up for both: it moves the level and the fluxes through boundaries of given level. A new source
+// of water has to be counted in flow_volres, or this takes it away again.
+void close_volume_balance();
 void velface_eta();
 void flow_vol_balance();
 

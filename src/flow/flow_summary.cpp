@@ -79,8 +79,10 @@ void add_physics(summary& s) {
     s.word("  Turbulence Model:", turbulence_names[flow.turbulence_model]);
     s.line("    Coefficients");
     s.line("    Constant:                  ", scientific(flow.eddy_constant, 10, 3));
-    if (flow.turbulence_model > 1) s.line("    Current Bottom Shear:      ", fixed(flow.eddy_bottom, 6, 3));
-    if (flow.turbulence_model > 2) s.line("    Current Horizontal Shear:  ", fixed(flow.eddy_horiz, 6, 3));
+    if (flow.turbulence_model >= turbulence_parabolic)
+        s.line("    Current Bottom Shear:      ", fixed(flow.eddy_bottom, 6, 3));
+    if (flow.turbulence_model >= turbulence_subgrid_wu)
+        s.line("    Current Horizontal Shear:  ", fixed(flow.eddy_horiz, 6, 3));
     if (waves) {
         s.line("    Wave Bottom Shear:         ", fixed(flow.eddy_wave, 6, 3));
         s.line("    Wave Breaking:             ", fixed(flow.eddy_wave_breaking, 6, 3));

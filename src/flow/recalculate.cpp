@@ -27,18 +27,31 @@ void halve_time_step() {
     t.time_hrs = t.time_sec / 3600.0f;
 }
 
+// Some gradients are corrected with their last values, which may be what broke the step.
+void forget_gradients() {
+    flow_state& f = flow;
+    for (cell_array<float>* gradient :
+         {&f.dux, &f.duy, &f.dvx, &f.dvy, &f.duhatx, &f.duhaty, &f.dvhatx, &f.dvhaty, &f.ddcoefx, &f.ddcoefy})
+        gradient->fill(0.0f);
+}
+
 }  // namespace
+
+void stop_divergent() {
+    diag_print_error("Model is divergent", "  Please check model setup and restart run");
+}
 
 void flow_recalculate() {
     halve_time_step();
     if (timing.dt_base / 256.0 >= timing.dt) {
         diag_output();
-        diag_print_error("Model is divergent", "  Please check model setup and restart run");
+        stop_divergent();
     }
     console_line("");
     console_line(" Time Step Reduced. Recalculating ...");
 
     restore_previous_level();
+    forget_gradients();
     flow_wetdry(0);
     der_update();
     flux_bnd_update();

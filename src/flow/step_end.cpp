@@ -12,25 +12,28 @@
 namespace kor {
 
 void hold_dry_cells() {
-    // Just above the drying depth, so that rounding cannot keep the cell dry
-    const float film = 1.01f * flow.drying_depth;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
+        flow.flood_depth(i) = flow.iwet(i) == 0 ? flow.h(i) : 0.0f;
         if (flow.iwet(i) != 0) continue;
-        const float film_level = gravity * (grid.zb(i) + film);
+        // So much above the drying depth that rounding cannot keep the cell dry
+        const float zb = grid.zb(i), film = flow.drying_depth + 1e-6f * (std::abs(zb) + flow.drying_depth);
+        const float film_level = gravity * (zb + film);
         flow.p(i) = flow.p1(i) > film_level ? flow.p1(i) : std::min(flow.p(i), film_level);
-        flow.h(i) = std::max(flow.min_depth, flow.p(i) * gravinv - grid.zb(i));
+        flow.h(i) = depth_from_level(i);
     }
 }
 
 void flow_rainevap() {
     const float rise = gravity * timing.ramp * (wind.rain_rate - wind.evap_rate) * timing.dt / 3600.0f;
+    // The three-level scheme has already carried on a part of the last step's rise.
+    const float wet_rise = rise / new_level_weight();
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells_total; ++i) {
-        flow.p(i) += rise;
+        flow.p(i) += flow.iwet(i) == 1 ? wet_rise : rise;
         if (flow.iwet(i) != 1) continue;
         flow.eta(i) = flow.p(i) * gravinv;
-        flow.h(i) = std::max(flow.min_depth, flow.eta(i) - grid.zb(i));
+        flow.h(i) = depth_from_level(i);
     }
 }
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "boundary/boundary_state.h"
+#include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
 #include "structures/structures.h"
@@ -33,8 +33,7 @@ void find_depths(int mode) {
 }
 
 void close_walls() {
-    const auto& walls = bnd.wall_bnd;
-    for (int j = 1; j <= walls.ncells; ++j) flow.iwet(grid.cell2cell(walls.faces(j), walls.cells(j))) = 0;
+    for_each_face(bnd.wall_bnd, [](int, int, int, int dummy) { flow.iwet(dummy) = 0; });
 }
 
 int wet_neighbours(int i) {
@@ -72,7 +71,8 @@ bool lies_in_shallow_strip(int i) {
     if (wet <= 1) return true;
     if (wet == grid.ncface(i)) return false;
 
-    const float h = flow.h(i);
+    // A dry strip has no water of its own with which it could ever grow deep enough.
+    const float h = std::max(flow.h(i), flow.flood_depth(i));
     if (h < flow.drying_depth_one_cell) {
         const bool one_wide_y = wet_on_side(i, side_north) + wet_on_side(i, side_south) == 0;
         const bool one_wide_x = wet_on_side(i, side_east) + wet_on_side(i, side_west) == 0;
@@ -107,6 +107,14 @@ std::vector<char> is_connected;  // by body
 std::vector<int> new_cells;
 std::vector<float> new_u, new_v, new_vis;
 
+void make_room() {
+    if (is_reached.extent() == grid.ncells_total) return;
+    is_reached.alloc(grid.ncells_total);
+    is_connected.reserve(grid.ncells_total);
+    new_cells.reserve(grid.ncells_total);
+    for (auto* values : {&new_u, &new_v, &new_vis}) values->reserve(grid.ncells_total);
+}
+
 // In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
 // of its body, or to one that does so in turn.
 void find_water_bodies() {
@@ -136,15 +144,12 @@ void find_water_bodies() {
 
 // Dries the bodies that touch neither an open boundary nor a structure.
 void flow_pond() {
-    if (is_reached.extent() != grid.ncells_total) is_reached.alloc(grid.ncells_total);
     is_reached.fill(0);
-    for (const bnd_cellstring_rec& string : bnd.cellstrings) {
-        for (int j = 1; j <= string.ncells; ++j) {
-            const int c = string.cells(j), dummy = grid.cell2cell(string.faces(j), c);
-            is_reached(c) = flow.iwet(c);
+    for (const bnd_cellstring_rec& string : bnd.cellstrings)
+        for_each_face(string, [](int, int i, int, int dummy) {
+            is_reached(i) = flow.iwet(i);
             is_reached(dummy) = flow.iwet(dummy);
-        }
-    }
+        });
     struct_keep_state(flow.iwet, is_reached);
 
     is_connected.assign(std::size_t(flow.water_bodies) + 1, false);
@@ -157,19 +162,30 @@ void flow_pond() {
 
 // ---- What follows from the flags
 
-// Marks narrow cells and stops everything on the faces beside dry cells. Returns the number of new wet cells.
-int update_cells_and_faces() {
+void close_dry_face(const flow_face& f) {
+    if (f.is_wet()) return;
+    f.set(flow.flux, 0.0f);
+    f.set(flow.visk, 0.0f);
+}
+
+void start_or_close_turned_face(const flow_face& f) {
+    const bool was_wet = flow.iwet1(f.i) != 0 && flow.iwet1(f.n) != 0;
+    if (f.is_wet() == was_wet) return;
+    if (was_wet) return close_dry_face(f);
+    f.set_flux(f.convected_flux());
+    f.set(flow.visk, f.linear(flow.vis));
+}
+
+// Marks narrow cells and, in the same pass, visits the faces. Returns the number of new wet cells.
+template <class UpdateFace>
+int update_cells(UpdateFace update_face) {
     int new_wet = 0;
 #pragma omp parallel for schedule(static) reduction(+ : new_wet)
     for (int i = 1; i <= grid.ncells; ++i) {
         const bool wet = flow.iwet(i) == 1;
         if (grid.ncells_mesh == 0) flow.inarrow(i) = wet && grid.ncface(i) - wet_neighbours(i) >= 2;
         if (wet && flow.iwet1(i) == 0) ++new_wet;
-        for_owned_faces(i, [](const flow_face& f) {
-            if (f.is_wet()) return;
-            f.set(flow.flux, 0.0f);
-            f.set(flow.visk, 0.0f);
-        });
+        for_owned_faces(i, update_face);
     }
     return new_wet;
 }
@@ -206,11 +222,10 @@ void start_new_cells(int count) {
     }
 }
 
-}  // namespace
-
-void flow_wetdry(int mode) {
-    if (mode == recompute_flags || mode == only_dry) find_depths(mode);
-    close_walls();
+// All that follows once the depths and the boundaries have set the flags.
+template <class UpdateFace>
+void settle_wet_cells(UpdateFace update_face) {
+    make_room();
     struct_gate_state();
     if (flow.narrow_channels)
         dry_isolated_cells();
@@ -218,8 +233,26 @@ void flow_wetdry(int mode) {
         dry_narrow_strips();
     find_water_bodies();
     if (!flow.water_ponding) flow_pond();
-    if (const int count = update_cells_and_faces()) start_new_cells(count);
-    if (turbulence_names[flow.turbulence_model] == "MIXING-LENGTH") distance2wall(flow.dwall);
+    if (const int count = update_cells(update_face)) start_new_cells(count);
+    if (flow.turbulence_model == turbulence_mixing_length) distance2wall(flow.dwall);
+}
+
+}  // namespace
+
+void flow_wetdry(int mode) {
+    if (mode == recompute_flags || mode == only_dry) find_depths(mode);
+    close_walls();
+    settle_wet_cells([](const flow_face& f) { close_dry_face(f); });
+}
+
+void flow_wetdry0() {
+    find_depths(recompute_flags);
+    close_walls();
+    for (const bnd_cellstring_rec& string : bnd.cellstrings)
+        for_each_face(string, [](int, int i, int, int dummy) { flow.iwet(dummy) = flow.iwet(i); });
+    settle_wet_cells([](const flow_face&) {});  // the faces wait for the velocities of the new cells
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) for_owned_faces(i, start_or_close_turned_face);
 }
 
 }  // namespace kor

@@ -5,11 +5,13 @@
 #include <numbers>
 
 #include "base/messages.h"
+#include "every_grid.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "flow/fric_state.h"
 #include "forcing/wind_state.h"
 #include "grid/grid_def.h"
+#include "numerics/derivatives.h"
 #include "solvers/solver_def.h"
 #include "support/fatal_message.h"
 #include "support/flow_run.h"
@@ -20,34 +22,11 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-void make_grid(int kind, int ni, int nj, const test_grid_options& options) {
-    switch (kind) {
-        case grid_cartesian:
-            return make_cartesian_grid(ni, nj, options);
-        case grid_telescoping:
-            return make_telescoping_grid(ni, nj, options);
-        default:
-            return make_mesh_grid(ni, nj, options);
-    }
-}
-
-float largest(const cell_array<float>& values) {
-    float size = 0.0f;
-    for (int i = 1; i <= grid.ncells; ++i) size = std::max(size, std::abs(values(i)));
-    return size;
-}
-
-std::string kind_name(const testing::TestParamInfo<int>& kind) {
-    static constexpr const char* names[] = {"Cartesian", "Telescoping", "Mesh"};
-    return names[kind.param];
-}
-
-class Basin : public testing::TestWithParam<int> {};
-INSTANTIATE_TEST_SUITE_P(EveryGrid, Basin, testing::Values(grid_cartesian, grid_telescoping, grid_mesh),
-                         kind_name);
+class Basin : public every_grid_test {};
+INSTANTIATE_TEST_SUITE_P(EveryGrid, Basin, every_grid_kind(), grid_kind_name);
 
 TEST_P(Basin, ALakeOverAnUnevenPartlyDryBedStaysAtRest) {
-    make_grid(GetParam(), 20, 15, on_the_map({.depth = [](double x, double y) {
+    make_grid(20, 15, on_the_map({.depth = [](double x, double y) {
                   return 1.0 + 3.0 * std::sin(x / 40.0) * std::cos(y / 25.0);
               }}));
     flow_run run(600.0f);
@@ -65,11 +44,11 @@ TEST_P(Basin, ALakeOverAnUnevenPartlyDryBedStaysAtRest) {
 // Half a wave between two walls swings with the period 2 L / sqrt(g h).
 TEST_P(Basin, ASeicheKeepsItsVolumeAndHasItsPeriod) {
     const double length = 300.0, depth = 5.0, period = 2.0 * length / std::sqrt(9.81 * depth);
-    make_grid(GetParam(), 30, 4, {.depth = [=](double, double) { return depth; }, .uniform = true});
+    make_grid(30, 4, {.depth = [=](double, double) { return depth; }, .uniform = true});
     flow_run run(float(period / 60.0));
     timing.implicit_weight = 1.0f;
     fric.wall_friction = false;
-    flow.turbulence_model = 0;
+    flow.turbulence_model = turbulence_constant;
     double west = 1e30;
     for (int i = 1; i <= grid.ncells; ++i) west = std::min(west, double(grid.xrel(i)));
     run.start([=](double x, double) { return 0.02 * std::cos(pi * (x - west + 5.0) / length); });
@@ -84,46 +63,50 @@ TEST_P(Basin, ASeicheKeepsItsVolumeAndHasItsPeriod) {
             crossings[found++] = timing.time_sec - timing.dt * level / (level - previous);
         previous = level;
     }
-    EXPECT_NEAR(crossings[2] - crossings[0], period, 0.02 * period);
+    EXPECT_NEAR(crossings[2] - crossings[0], period, 0.01 * period);
     EXPECT_NEAR(run.volume() / volume, 1.0, 1e-7);
+    // The level is flat now, and the whole energy of the wave is in the current.
+    EXPECT_NEAR(largest(flow.u) / (0.02 * std::sqrt(9.81 / depth)), 1.0, 0.05);
 }
 
-// Waves that run up a beach and back.
+// Steps much longer than the period level the water at once, and leave no current in corners.
+TEST_P(Basin, ATiltedLevelComesToRest) {
+    make_grid(12, 9);
+    flow_run run(600.0f);
+    run.start([](double x, double) { return 0.0005 * x; });
+    const double volume = run.volume();
+    run.step();
+    EXPECT_LT(largest(flow.u) + largest(flow.v), 0.01f);
+    EXPECT_NEAR(run.volume() / volume, 1.0, 2e-7);
+}
+
+// Waves that run up a beach and back, by much more than the drying depth in a step.
 TEST_P(Basin, WettingAndDryingMakesNoWater) {
-    make_grid(GetParam(), 30, 10,
+    make_grid(30, 10,
               {.depth = [](double x, double y) { return 3.0 - x / 50.0 + 0.2 * std::sin(y / 20.0); }});
     flow_run run(5.0f);
     flow.water_ponding = true;
-    run.start([](double x, double) { return 0.5 * std::cos(pi * x / 300.0); });
-    const double start_volume = run.volume();
-    double earlier = start_volume, volume = start_volume;
-    cell_array<int> earlier_wet = flow.iwet, wet = flow.iwet;
-    int turned = 0;
+    run.start([](double x, double) { return std::cos(pi * x / 300.0); });
+    const double volume = run.volume();
+    int flooded = 0, dried = 0;
     for (int step = 1; step <= 60; ++step) {
+        const cell_array<int> was_wet = flow.iwet;
         run.step();
-        double turned_area = 0.0;
         for (int i = 1; i <= grid.ncells; ++i) {
-            if (flow.iwet(i) != earlier_wet(i)) turned_area += grid.areap(i);
-            turned += flow.iwet(i) != wet(i);
-            ASSERT_GE(flow.h(i), flow.min_depth);
-            for (int k = 1; k <= grid.ncface(i); ++k)
-                if (flow.iwet(i) * flow.iwet(grid.cell2cell(k, i)) == 0) ASSERT_EQ(flow.flux(k, i), 0.0f);
+            flooded += flow.iwet(i) > was_wet(i);
+            dried += flow.iwet(i) < was_wet(i);
         }
-        // A cell turns at the start of the step after the one in which its depth has passed the limit.
-        ASSERT_LE(std::abs(volume - earlier), flow.drying_depth * turned_area + 1e-5 * volume) << step;
-        earlier = volume;
-        volume = run.volume();
-        earlier_wet = wet;
-        wet = flow.iwet;
+        ASSERT_TRUE(dry_cells_are_closed()) << step;
+        ASSERT_NEAR(run.volume() / volume, 1.0, 2e-6) << step;
     }
-    EXPECT_GT(turned, 20);
-    EXPECT_LT(std::abs(volume / start_volume - 1.0), 1e-3);
+    EXPECT_GT(flooded, 20);
+    EXPECT_GT(dried, 10);
 }
 
 TEST_P(Basin, ThreadsMakeNoDifference) {
     cell_array<float> p, u;
     for (const int threads : {1, 3}) {
-        make_grid(GetParam(), 20, 12, {.depth = [](double x, double) { return 2.0 - x / 60.0; }});
+        make_grid(20, 12, {.depth = [](double x, double) { return 2.0 - x / 60.0; }});
         flow_run run(10.0f);
         timing.omp_threads = threads;
         flow.water_ponding = true;
@@ -142,14 +125,13 @@ TEST_P(Basin, ThreadsMakeNoDifference) {
 // A mound of water in geostrophic balance stays; without the balance its waves would leave it in an hour.
 TEST_P(Basin, GeostrophicFlowHoldsItsLevel) {
     const double middle = 75000.0, radius = 25000.0, height = 0.01, f = 1.4544411e-4 * std::sin(pi / 4.0);
-    make_grid(GetParam(), 30, 30,
-              {.depth = [](double, double) { return 5.0; }, .cell_size = 5000.0, .uniform = true});
+    make_grid(30, 30, {.depth = [](double, double) { return 5.0; }, .cell_size = 5000.0, .uniform = true});
     flow_run run(300.0f);
     grid.grid_latitude = 45.0f;
     fric.fric_kind = fric_drag;
     fric.fric_const = true;
     fric.fric_value = 1e-8f;
-    flow.turbulence_model = 0;
+    flow.turbulence_model = turbulence_constant;
     double x0 = 1e30, y0 = 1e30;
     for (int i = 1; i <= grid.ncells; ++i)
         x0 = std::min(x0, double(grid.xrel(i))), y0 = std::min(y0, double(grid.yrel(i)));
@@ -170,25 +152,30 @@ TEST_P(Basin, GeostrophicFlowHoldsItsLevel) {
 
 // ---- Steps that fail
 
-TEST(StepReduction, ANaNHalvesTheStepAndTheRunRecovers) {
-    make_cartesian_grid(6, 5, {.uniform = true});
-    flow_run run(60.0f);
-    flow.water_ponding = true;
-    run.start([](double x, double) { return 0.001 * x; });
-    run.step();
-    flow.u(8) = NAN;
-    run.step();
-    EXPECT_EQ(timing.dt, 30.0f);
-    EXPECT_EQ(timing.time_sec, 90.0f);
-    for (int i = 1; i <= grid.ncells; ++i) ASSERT_TRUE(std::isfinite(flow.u(i) + flow.p(i)));
-    run.step(3);
-    EXPECT_EQ(timing.dt, 60.0f);
-    EXPECT_EQ(timing.time_sec, 240.0f);
+// With the gradients that build on their last values, too.
+TEST_P(Basin, ANaNHalvesTheStepAndTheRunRecovers) {
+    for (const int method : {der_green_gauss, der_green_gauss_cell_recon}) {
+        make_grid(9, 6, {.depth = [](double x, double) { return 3.0 - x / 25.0; }});
+        flow_run run(10.0f);
+        der.der_method = method;
+        run.start([](double x, double) { return 0.0001 * x; });
+        const double volume = run.volume();
+        run.step();
+        flow.u(2) = NAN;
+        run.step();
+        EXPECT_EQ(timing.dt, 5.0f);
+        EXPECT_EQ(timing.time_sec, 15.0f);
+        run.step(7);
+        EXPECT_EQ(timing.dt, 10.0f);
+        for (int i = 1; i <= grid.ncells; ++i)
+            ASSERT_TRUE(std::isfinite(flow.u(i) + flow.v(i) + flow.p(i) + flow.vis(i)));
+        EXPECT_NEAR(run.volume() / volume, 1.0, 1e-6);
+    }
 }
 
-TEST(StepReduction, StopsTheRunWhenHalvingDoesNotHelp) {
+TEST_P(Basin, TheRunStopsWhenHalvingDoesNotHelp) {
     for (const bool variable : {true, false}) {
-        make_cartesian_grid(6, 5, {.uniform = true});
+        make_grid(6, 5, {.uniform = true});
         flow_run run(600.0f);
         timing.variable_timestep = variable;
         flow.water_ponding = true;
@@ -226,8 +213,24 @@ TEST(StepReduction, PutsTheStateBeforeTheStepBack) {
 
 // ---- Rain
 
+TEST_P(Basin, RainRaisesTheLevelByItsRateInBothTimeSchemes) {
+    for (const float weight : {0.0f, 1.0f}) {
+        make_grid(9, 6);
+        flow_run run(600.0f);
+        timing.implicit_weight = weight;
+        run.start([](double, double) { return 0.0; });
+        wind.rainevap_on = true;
+        wind.rain_rate = 0.06f;
+        run.step(6);
+        EXPECT_NEAR(flow.eta(1), 0.06f, 1e-5f);
+        // The rain itself, without the help of the volume balance: 0.01 m in a step
+        flow_rainevap();
+        EXPECT_NEAR((flow.eta(1) - 0.06f) * (1.0f + 0.5f * weight), 0.01f, 1e-5f);
+    }
+}
+
 TEST_P(Basin, RainAndEvaporationCloseTheVolumeBalance) {
-    make_grid(GetParam(), 12, 9, {});
+    make_grid(12, 9, {});
     flow_run run(600.0f);
     flow.water_ponding = flow.water_balance = true;
     run.start([](double x, double) { return 0.0005 * x; });

@@ -197,6 +197,14 @@ TEST(FaceFluxes, AreThoseOfAUniformFlowOnEveryGrid) {
             if (kind == grid_cartesian) ASSERT_NEAR(flow.su(i), 0.0f, 1e-4f) << i;
         }
         EXPECT_GT(checked, 20);
+
+        // The variants that interpolate the velocities themselves agree where the flow is this smooth.
+        const face_array<float> flux = flow.flux;
+        flow.flux.fill(0.0f);
+        timing.skewness_correction ? flow_imp_flux_skew_rc() : flow_imp_flux_noskew_rc();
+        for (int i = 1; i <= grid.ncells; ++i)
+            for (int k = 1; inside(i) && k <= grid.ncface(i); ++k)
+                ASSERT_NEAR(flow.flux(k, i), flux(k, i), 0.005f * flow.hk(k, i) * grid.ds(k, i)) << kind;
     }
 }
 

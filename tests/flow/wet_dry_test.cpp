@@ -143,6 +143,31 @@ TEST(WetDry, ANewWetCellStartsWithItsNeighboursVelocity) {
     EXPECT_FLOAT_EQ(flow.u(middle), 0.8f);
 }
 
+TEST(WetDry, TheVariantChangesOnlyTheFacesThatHaveTurned) {
+    const map cells = {"~~~~~", "~~#~~", "B~~~~", "~~#~~", "~~~~~"};
+    make_grid(cells);
+    flow_run run(10.0f);
+    flow.water_ponding = true;
+    run.start([](double, double) { return 0.0; });
+    open_boundary(cells);
+    const int boundary = 11, west = 12, middle = 13, east = 14, bank = 18;
+    const int dummy = grid.cell2cell(side_west, boundary);
+    grid.zb(dummy) = 1.0f;
+    flow.iwet1(middle) = 0;
+    flow.iwet1(bank) = 1;
+    flow.u(west) = flow.u(east) = 1.0f;
+    flow.vis.fill(2.0f);
+    flow.hk.fill(5.0f);
+    flow.flux.fill(7.0f);
+    flow_wetdry0();
+    EXPECT_EQ(flow.iwet(dummy), 1);
+    EXPECT_FLOAT_EQ(flow.flux(side_east, middle), 5.0f * (0.8f + 1.0f) / 2.0f);
+    EXPECT_FLOAT_EQ(flow.flux(side_west, east), -4.5f);
+    EXPECT_FLOAT_EQ(flow.visk(side_west, east), (2.0f + 4.0f) / 2.0f);
+    EXPECT_EQ(flow.flux(side_north, bank), 0.0f);
+    EXPECT_EQ(flow.flux(side_west, 1), 7.0f);  // a wall, as before
+}
+
 TEST(WetDry, TheDepthDecidesFirst) {
     make_grid({"~~~", "~~~", "~~~"});
     flow_run run(10.0f);

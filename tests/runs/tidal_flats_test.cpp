@@ -72,9 +72,7 @@ TEST(TidalFlats, FallDryAndAreCoveredAgainOnEveryGrid) {
         const double gained = channel_width * (channel_length * 2.0 - 0.5 * 2.5 * 1250.0);
         const volume_balance balance = last_volume_balance(result.console);
         EXPECT_NEAR(balance.gained, gained, 0.02 * gained) << grid.name;
-        // Cells that fall dry are left with the drying depth of water.
-        EXPECT_NEAR(balance.gained + balance.out, 0.0, 0.05 * 0.75 * channel_length * channel_width)
-            << grid.name;
+        EXPECT_NEAR(balance.gained + balance.out, 0.0, 1e-3 * gained) << grid.name;  // as printed
     }
 }
 

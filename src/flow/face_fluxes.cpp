@@ -1,0 +1,112 @@
+// The volume that flows through the faces with the velocities just solved, and how it answers a pressure
+// correction. Velocities are interpolated without their cell's pressure gradient, and the difference across
+// the face takes its place: a level that zigzags from cell to cell would otherwise move no water.
+#include "flow/faces.h"
+#include "flow/flow_step.h"
+#include "numerics/derivatives.h"
+
+namespace kor {
+
+namespace {
+
+// The flux through a face per difference of the pressure correction, negative.
+void set_correction_coefficient(const flow_face& f) {
+    if (!f.is_wet()) return f.set(flow.acoef, 0.0f);
+    const float hk = flow.hk(f.k, f.i);
+    f.set(flow.acoef, hk * hk * grid.dsxy(f.k, f.i) * f.mean(flow.dcoef) / own_share(f.mean(flow.anbsum)));
+}
+
+// The flux of the pseudo-velocity uhat, vhat under a difference of the pressure variable.
+float face_flux(const flow_face& f, float uhat, float vhat, float d, float difference) {
+    const float hk = flow.hk(f.k, f.i);
+    const float normal_velocity = uhat * grid.fnx(f.k, f.i) + vhat * grid.fny(f.k, f.i);
+    return grid.ds(f.k, f.i) * hk * normal_velocity - grid.dsxy(f.k, f.i) * hk * hk * d * difference;
+}
+
+float plain_difference(const flow_face& f) { return flow.p(f.n) - flow.p(f.i); }
+
+float plain_flux(const flow_face& f) {
+    return face_flux(f, f.mean(flow.uhat), f.mean(flow.vhat), f.mean(flow.dcoef), plain_difference(f));
+}
+
+// On skewed faces between active cells the values of both are carried to the normal through the middle first.
+
+float skewed_mean(const flow_face& f, const cell_array<float>& phi, const cell_array<float>& dx,
+                  const cell_array<float>& dy) {
+    const float w = f.weight();
+    return f.mean(phi) + (1.0f - w) * step_to_middle(f.k, f.i, dx, dy) + w * step_to_middle(f.b, f.n, dx, dy);
+}
+
+float skewed_dcoef(const flow_face& f) {
+    return grid.ncells_mesh > 0 ? f.mean(flow.dcoef) : skewed_mean(f, flow.dcoef, flow.ddcoefx, flow.ddcoefy);
+}
+
+float skewed_difference(const flow_face& f) {
+    return plain_difference(f) + skewness(f.k, f.i, flow.dpx, flow.dpy);
+}
+
+float skewed_flux(const flow_face& f) {
+    const flow_state& s = flow;
+    if (f.n > grid.ncells) {
+        const float depths = grid.ncells_mesh > 0 ? s.h(f.i) / s.hk(f.k, f.i) : 1.0f;
+        return face_flux(f, s.uhat(f.i), s.vhat(f.i), s.dcoef(f.i) * depths, plain_difference(f));
+    }
+    return face_flux(f, skewed_mean(f, s.uhat, s.duhatx, s.duhaty),
+                     skewed_mean(f, s.vhat, s.dvhatx, s.dvhaty), skewed_dcoef(f), skewed_difference(f));
+}
+
+// The other way round: the pseudo-velocity is formed on the face, from the velocity u, v there.
+float flux_of_velocity(const flow_face& f, float u, float v, float d, float difference) {
+    const float dh = d * flow.hk(f.k, f.i);
+    return face_flux(f, u + dh * f.mean(flow.dpx), v + dh * f.mean(flow.dpy), d, difference);
+}
+
+float plain_flux_rc(const flow_face& f) {
+    return flux_of_velocity(f, f.mean(flow.u), f.mean(flow.v), f.mean(flow.dcoef), plain_difference(f));
+}
+
+float skewed_flux_rc(const flow_face& f) {
+    if (f.n > grid.ncells) return plain_flux_rc(f);
+    return flux_of_velocity(f, skewed_mean(f, flow.u, flow.dux, flow.duy),
+                            skewed_mean(f, flow.v, flow.dvx, flow.dvy), skewed_dcoef(f),
+                            skewed_difference(f));
+}
+
+using flux_formula = float (*)(const flow_face&);
+
+template <flux_formula flux>
+void set_faces_of(int i) {
+    for_owned_faces(i, [](const flow_face& f) {
+        set_correction_coefficient(f);
+        f.set_flux(f.is_wet() ? flux(f) : 0.0f);
+    });
+}
+
+template <flux_formula plain>
+void set_plain_faces() {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) set_faces_of<plain>(i);
+}
+
+template <flux_formula plain, flux_formula skewed>
+void set_plain_and_skewed_faces() {
+    der_grad_eval(der_stencil_wet, der.der_limiter, flow.dcoef, flow.ddcoefx, flow.ddcoefy);
+#pragma omp parallel
+    for_plain_and_skewed_cells([](int i) { set_faces_of<plain>(i); }, [](int i) { set_faces_of<skewed>(i); });
+}
+
+}  // namespace
+
+void flow_imp_flux_noskew() { set_plain_faces<plain_flux>(); }
+
+void flow_imp_flux_skew() {
+    der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.uhat, flow.vhat, flow.duhatx, flow.duhaty,
+                     flow.dvhatx, flow.dvhaty);
+    set_plain_and_skewed_faces<plain_flux, skewed_flux>();
+}
+
+void flow_imp_flux_noskew_rc() { set_plain_faces<plain_flux_rc>(); }
+
+void flow_imp_flux_skew_rc() { set_plain_and_skewed_faces<plain_flux_rc, skewed_flux_rc>(); }
+
+}  // namespace kor

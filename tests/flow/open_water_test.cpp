@@ -1,0 +1,151 @@
+// The flow model between open boundaries, on all grid kinds: a river at its normal depth, and tides over
+// flats.
+#include <set>
+
+#include "allocations.h"
+#include "control/control.h"
+#include "every_grid.h"
+#include "flow/flow.h"
+#include "flow/fric_state.h"
+#include "forcing/wind_state.h"
+#include "solvers/solver_def.h"
+#include "support/flow_run.h"
+
+namespace kor {
+namespace {
+
+using edge = flow_run::edge;
+
+class OpenWater : public every_grid_test {
+  protected:
+    // A channel between flats that a tide of 1.5 m covers and leaves, by up to 0.2 m in a quarter of an hour.
+    void make_flats() const {
+        const auto depth = [](double x, double y) {
+            const double channel = std::exp(-std::pow((x - 450.0) / 150.0, 2)) * (1500.0 - y) / 500.0;
+            return y < 300.0 ? 4.0
+                             : 0.9 - y / 1000.0 + 0.2 * std::sin(x / 150.0) * std::cos(y / 200.0) + channel;
+        };
+        make_grid(9, 15, {.depth = depth, .cell_size = 100.0});
+    }
+};
+INSTANTIATE_TEST_SUITE_P(EveryGrid, OpenWater, every_grid_kind(), grid_kind_name);
+
+// Low water after 6 hours, high water after 12.
+void start_with_tide(flow_run& run) {
+    timing.duration_ramp = 3.0f;
+    run.add_boundary(
+        edge::south,
+        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 1.5 0\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+}
+
+double wet_share() { return double(std::count(&flow.iwet(1), &flow.iwet(1) + grid.ncells, 1)) / grid.ncells; }
+
+// The river starts level and at rest. Its friction alone decides on the depth far above the lower end: a
+// tenth more of it would raise that by 3 %.
+TEST_P(OpenWater, ARiverReachesTheDepthAndSpeedOfItsFrictionLaw) {
+    constexpr double slope = 0.0005, depth = 1.0, width = 400.0, manning = 0.03, drag = 0.005;
+    const struct {
+        int kind;
+        double value, speed;
+    } laws[] = {
+        {fric_drag, drag, std::sqrt(9.81 * depth * slope / drag)},
+        {fric_manning, manning, std::pow(depth, 2.0 / 3.0) * std::sqrt(slope) / manning},
+        {fric_linear, 0.006, 9.81 * slope / 0.006},
+    };
+    for (const auto& law : laws) {
+        make_grid(
+            4, 45,
+            {.depth = [](double, double y) { return 1.5 - slope * y; }, .cell_size = 100.0, .uniform = true});
+        flow_run run(300.0f);
+        timing.duration_ramp = 1.0f;
+        fric.wall_friction = false;
+        fric.fric_kind = law.kind;
+        fric.fric_const = true;
+        fric.fric_value = float(law.value);
+        // The level of the normal flow half a cell beyond the end, where it acts
+        run.add_boundary(edge::south, "WSE_BEGIN\nWSE_CONSTANT -0.525\nWSE_END");
+        run.add_boundary(edge::north, "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(law.speed * depth * width) +
+                                          " \"m^3/s\"\nFLUX_END");
+        run.start([](double, double y) { return std::max(-0.5, slope * y - 1.0); });
+        while (timing.time_hrs < 8.0f) run.step();
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if (grid.zb(i) < -0.6f || grid.zb(i) > 0.5f) continue;  // near the ends
+            ASSERT_NEAR(flow.h(i), depth, 0.004 * depth) << law.kind << " " << i;
+            ASSERT_NEAR(-flow.v(i), law.speed, 0.005 * law.speed) << law.kind << " " << i;
+            ASSERT_NEAR(flow.u(i), 0.0, 0.005 * law.speed) << law.kind << " " << i;
+        }
+    }
+}
+
+TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
+    for (const float weight : {0.0f, 1.0f}) {
+        make_flats();
+        double area = 0.0, least_wet = 1.0;
+        for (int i = 1; i <= grid.ncells; ++i) area += grid.areap(i);
+        flow_run run(900.0f);
+        timing.implicit_weight = weight;
+        flow.water_balance = true;
+        start_with_tide(run);
+        while (timing.time_hrs < 12.0f) {
+            flow.wb_dv = flow.wb_qbnd = 0.0;
+            run.step();
+            ASSERT_TRUE(dry_cells_are_closed());
+            ASSERT_NEAR((flow.wb_dv + flow.wb_qbnd) / area, 0.0, 2e-6) << weight << " " << timing.time_hrs;
+            // Closing the balance leaves the sea at the level of its boundary.
+            const float tide = 1.5f * timing.ramp * std::cos(timing.time_hrs * 0.5235988f);
+            ASSERT_NEAR(flow.eta(1), tide, 0.005f) << weight << " " << timing.time_hrs;
+            least_wet = std::min(least_wet, wet_share());
+        }
+        EXPECT_LT(least_wet, 0.5);
+        EXPECT_EQ(wet_share(), 1.0);
+    }
+}
+
+// The lines of a step's report are its only allocations: a few short ones, and as many in every step, however
+// many iterations it takes and cells it floods.
+TEST_P(OpenWater, AStepAllocatesNothingButItsReport) {
+    make_flats();
+    flow_run run(120.0f);
+    flow.turbulence_model = turbulence_mixing_length;
+    timing.iter_print_interval = 1000;
+    start_with_tide(run);
+    wind.rainevap_on = true;
+    run.step(5);  // the solvers make their work arrays when they first need them
+    std::set<std::size_t> counts;
+    std::set<double> wet;
+    for (int step = 1; step <= 60; ++step) {
+        solver.outer_maxit = 20 + step % 3;
+        flow_time_advance();
+        allocations = large_allocations = 0;
+        flow_imp();
+        flow_update();
+        const std::size_t count = allocations;
+        ASSERT_EQ(large_allocations.load(), 0u) << step;
+        counts.insert(count);
+        wet.insert(wet_share());
+    }
+    EXPECT_EQ(counts.size(), 1u);
+    EXPECT_GT(wet.size(), 5u);
+}
+
+// A creek one cell wide through a bank, between the sea and a lagoon, needs more depth than a flat to flood.
+TEST(NarrowCreek, FloodsAgainWithTheTide) {
+    const auto depth = [](double x, double y) {
+        return y < 300.0 || y > 600.0 ? 4.0 : std::abs(x - 250.0) < 50.0 ? 0.3 : -3.0;
+    };
+    make_cartesian_grid(5, 9, {.depth = depth, .cell_size = 100.0, .uniform = true});
+    const int creek = 23, lagoon = 38;
+    flow_run run(300.0f);
+    start_with_tide(run);
+    while (timing.time_hrs < 6.0f) run.step();
+    EXPECT_EQ(flow.iwet(creek), 0);
+    const float held = flow.h(lagoon);
+    while (timing.time_hrs < 8.0f) run.step();
+    EXPECT_EQ(flow.h(lagoon), held);
+    while (timing.time_hrs < 12.0f) run.step();
+    EXPECT_NEAR(flow.eta(lagoon), 1.5f, 0.02f);
+}
+
+}  // namespace
+}  // namespace kor
