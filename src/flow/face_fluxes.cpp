@@ -100,6 +100,8 @@ void set_plain_and_skewed_faces() {
 void flow_imp_flux_noskew() { set_plain_faces<plain_flux>(); }
 
 void flow_imp_flux_skew() {
+    // Only skewed faces need the gradients.
+    if (grid.njoint_cells == 0 && grid.ncells_mesh == 0) return flow_imp_flux_noskew();
     der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.uhat, flow.vhat, flow.duhatx, flow.duhaty,
                      flow.dvhatx, flow.dvhaty);
     set_plain_and_skewed_faces<plain_flux, skewed_flux>();

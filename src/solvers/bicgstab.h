@@ -6,6 +6,7 @@
 
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
+#include "solvers/shared_loops.h"
 #include "solvers/vector_kernels.h"
 
 namespace kor {
@@ -38,19 +39,15 @@ void bicgstab(int nit, const face_array<float>& acoef, const cell_array<float>& 
     for (int iteration = 1; iteration <= nit; ++iteration) {
         const float rho = adbk(n, r.data(), shadow.data());
         const float beta = (alpha * rho) / (previous_rho * omega + guards.denominator);
-#pragma omp parallel for schedule(static)
-        for (int i = 1; i <= n; ++i) p(i) = r(i) + beta * (p(i) - omega * v(i));
+        for_rows(n, [=](int i) { p(i) = r(i) + beta * (p(i) - omega * v(i)); });
 
         precondition(p, y);
         matrix_product(acoef, ap, y, v.data());
         const float shadow_v = adbk(n, shadow.data(), v.data());
         if (shadow_v == 0.0f) return;
         alpha = rho / shadow_v;
-#pragma omp parallel for schedule(static)
-        for (int i = 1; i <= n; ++i) {
-            phi(i) += alpha * y(i);
-            r(i) -= alpha * v(i);
-        }
+        aesmbpak(n, alpha, y.data(), phi.data());
+        aesmbpak(n, -alpha, v.data(), r.data());
 
         precondition(r, y);
         matrix_product(acoef, ap, y, t.data());

@@ -5,6 +5,7 @@
 #include "solvers/incomplete_lu.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
+#include "solvers/shared_loops.h"
 #include "solvers/vector_kernels.h"
 
 namespace kor {
@@ -67,12 +68,11 @@ float arnoldi_step(int j, float norm, const face_array<float>& acoef, const cell
 
 // The small terms are summed first: phi may be much larger than they are.
 void add_correction(int steps, const float* y, cell_array<float>& phi) {
-#pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i) {
-        float correction = 0.0f;
-        for (int m = 1; m <= steps; ++m) correction += y[m] * z[m](i);
-        phi(i) += correction;
-    }
+    const int n = grid.ncells;
+    float* const correction = z[1].data();
+    aesmak(n, y[1], correction);
+    for (int m = 2; m <= steps; ++m) aesmbpak(n, y[m], z[m].data(), correction);
+    aeapbk(n, phi.data(), correction);
 }
 
 }  // namespace
@@ -87,10 +87,8 @@ void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap
     for (int cycle = 1; cycle <= nit; ++cycle) {
         auto& residual = v[1];
         matrix_product(acoef, ap, phi, residual.data());
-        const float squares = sum_over(grid.ncells, [&](int i) {
-            residual(i) = su(i) - residual(i);
-            return residual(i) * residual(i);
-        });
+        for_rows(grid.ncells, [&](int i) { residual(i) = su(i) - residual(i); });
+        const float squares = adak(grid.ncells, residual.data());
         if (squares == 0.0f) return;
         float norm = std::sqrt(squares + tiny);
         if (cycle == 1) {

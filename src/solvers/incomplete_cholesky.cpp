@@ -73,8 +73,7 @@ void iccg5(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
         apply_factor(acoef, r, z);
         const float r_z = adbk(n, r.data(), z.data());
         const float beta = r_z / std::max(previous_r_z, tiny);
-#pragma omp parallel for schedule(static)
-        for (int i = 1; i <= n; ++i) p(i) = z(i) + beta * p(i);
+        for_rows(n, [=](int i) { p(i) = z(i) + beta * p(i); });
         auto& q = z;  // no longer needed
         matrix_product(acoef, ap, p, q.data());
         const float alpha = r_z / std::max(adbk(n, p.data(), q.data()), tiny);

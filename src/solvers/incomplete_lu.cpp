@@ -12,6 +12,7 @@
 #include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/elimination_order.h"
+#include "solvers/shared_loops.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
 
@@ -399,18 +400,12 @@ void ilu_solve(int n, const float* y, float* x) {
         }
     };
     const int blocks = int(order.insides.size());
-#pragma omp parallel
-    {
-#pragma omp for schedule(static)
-        for (int b = 0; b < blocks; ++b) forward(order.insides[b]);
-#pragma omp for schedule(static)
-        for (int b = 0; b < blocks; ++b) {
-            forward(order.cuts[b]);
-            backward(order.cuts[b]);
-        }
-#pragma omp for schedule(static)
-        for (int b = 0; b < blocks; ++b) backward(order.insides[b]);
-    }
+    for_parts(blocks, n, [&](int b) { forward(order.insides[b]); });
+    for_parts(blocks, n, [&](int b) {
+        forward(order.cuts[b]);
+        backward(order.cuts[b]);
+    });
+    for_parts(blocks, n, [&](int b) { backward(order.insides[b]); });
 }
 
 void ilu_qsplit(std::span<factor_entry> entries, int ncut) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "solvers/linear_solvers.h"
+#include "solvers/shared_loops.h"
 
 namespace kor {
 
@@ -110,9 +111,9 @@ void matrix_product_init() {
 
 void matrix_product(const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& x,
                     float* y) {
-#pragma omp parallel for schedule(static)
-    for (std::size_t block = 0; block < blocks.size(); ++block)
+    for_parts(int(blocks.size()), grid.ncells, [&](int block) {
         for (const stretch& cells : blocks[block]) multiply(cells, acoef, ap, x, y);
+    });
 }
 
 }  // namespace kor

@@ -8,8 +8,8 @@
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
 #include "solvers/row_schedule.h"
+#include "solvers/shared_loops.h"
 #include "solvers/solver_def.h"
-#include "solvers/vector_kernels.h"
 
 namespace kor {
 

@@ -5,6 +5,7 @@
 
 #include "solvers/linear_solvers.h"
 #include "solvers/row_schedule.h"
+#include "solvers/shared_loops.h"
 #include "solvers/vector_kernels.h"
 
 namespace kor {

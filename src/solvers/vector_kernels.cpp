@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "solvers/shared_loops.h"
+
 namespace kor {
 
 namespace {
@@ -40,8 +42,7 @@ float sumabsk(int n, const float* a) {
 
 void aesmbpak(int n, float s, const float* b, float* a) {
     if (s == 0.0f) return;
-#pragma omp parallel for simd schedule(static)
-    for (int i = 0; i < n; ++i) a[i] += s * b[i];
+    for_rows(n, [=](int i) { a[i - 1] += s * b[i - 1]; });
 }
 
 void aeapbk(int n, float* a, const float* b) { aesmbpak(n, 1.0f, b, a); }
@@ -49,20 +50,16 @@ void aeapbk(int n, float* a, const float* b) { aesmbpak(n, 1.0f, b, a); }
 void aesmak(int n, float s, float* a) { aesmbk(n, s, a, a); }
 
 void aesmbk(int n, float s, const float* b, float* a) {
-    if (s == 0.0f) {
-#pragma omp parallel for simd schedule(static)
-        for (int i = 0; i < n; ++i) a[i] = 0.0f;
-    } else {
-#pragma omp parallel for simd schedule(static)
-        for (int i = 0; i < n; ++i) a[i] = s * b[i];
-    }
+    if (s == 0.0f)
+        for_rows(n, [=](int i) { a[i - 1] = 0.0f; });
+    else
+        for_rows(n, [=](int i) { a[i - 1] = s * b[i - 1]; });
 }
 
 void aeambk(int n, float* a, const float* b) { ceambk(n, a, b, a); }
 
 void ceambk(int n, const float* a, const float* b, float* c) {
-#pragma omp parallel for simd schedule(static)
-    for (int i = 0; i < n; ++i) c[i] = a[i] * b[i];
+    for_rows(n, [=](int i) { c[i - 1] = a[i - 1] * b[i - 1]; });
 }
 
 void aesumbmck(int n, int m, const float* B, const float* c, float* a) {
