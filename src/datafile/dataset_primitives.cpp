@@ -350,6 +350,8 @@ zl_id zlpReadStringDset(zl_id group, const std::string& name, std::string& text)
     if (H5Sis_simple(space) <= 0 || H5Sget_simple_extent_ndims(space) != 1) return zl_wrong_rank;
     if (H5Sget_simple_extent_npoints(space) != 1) return zl_wrong_selection;
     const std::size_t stored_size = H5Tget_size(h5_type(H5Dget_type(dataset)));
+    constexpr std::size_t longest_text = 16'000'000;  // a damaged size must not reserve much memory
+    if (stored_size > longest_text) return zl_inconsistent_sizes;
     std::string buffer(stored_size + 1, '\0');  // room for a NUL behind a text that fills its slot
     const zl_id status =
         H5Dread(dataset, string_type(buffer.size()), H5S_ALL, H5S_ALL, H5P_DEFAULT, buffer.data());

@@ -5,6 +5,7 @@
 // KOR_DAMAGED_RUNS=N takes N runs for each file instead of a few; after a change of a reader some hundred of
 // them are worth the minutes. KOR_DAMAGE_SEED=S makes other ones.
 #include <gtest/gtest.h>
+#include <hdf5.h>
 
 #include <algorithm>
 #include <array>
@@ -350,6 +351,24 @@ TEST(DamagedInput, ARuinedFileOfAnExampleDoesNotPassForAWholeOne) {
                 const bool warned = run.status == 0 && contains(run.console, "ends without END_PARAMETERS");
                 EXPECT_TRUE(stopped || warned) << files[which].name << " " << how << run.console;
             }
+}
+
+// Random damage seldom meets the few bytes of a data file that hold a size.
+TEST(DamagedInput, TheSizeOfATextReservesNoMemory) {
+    const temp_folder folder;
+    write_cartesian_case(folder);
+    const hid_t file = H5Fopen(folder.file("bed.h5").c_str(), H5F_ACC_RDWR, H5P_DEFAULT);
+    const hid_t text = H5Tcopy(H5T_C_S1);
+    H5Tset_size(text, std::size_t{1} << 30);
+    const hsize_t one = 1;
+    const hid_t space = H5Screate_simple(1, &one, nullptr);
+    ASSERT_GE(H5Ldelete(file, "File Type", H5P_DEFAULT), 0);
+    ASSERT_GE(H5Dclose(H5Dcreate2(file, "File Type", text, space, H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT)), 0);
+    H5Sclose(space), H5Tclose(text), H5Fclose(file);
+
+    const program_run run = run_case("case.korcards", read_files(folder));
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(contains(run.console, "Could not open file:\nbed.h5")) << run.console;
 }
 
 TEST(DamagedInput, EndsTheRunWithAMessage) {
