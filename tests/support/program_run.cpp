@@ -16,7 +16,11 @@ program_run run_kor(const temp_folder& folder, const std::string& arguments, con
 }
 
 void copy_example(const temp_folder& folder, const std::string& name) {
-    std::filesystem::copy(std::filesystem::path(KOR_SOURCE_DIR) / "examples" / name, folder.path());
+    namespace fs = std::filesystem;
+    for (const fs::path file : fs::directory_iterator(fs::path(KOR_SOURCE_DIR) / "examples" / name)) {
+        const bool is_result = file.extension() == ".h5" || file.filename() == "KOR_DIAG.txt";
+        if (!is_result) fs::copy(file, folder.path());
+    }
 }
 
 program_run run_example(const temp_folder& folder, const std::string& name) {
