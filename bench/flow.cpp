@@ -55,6 +55,7 @@ void flow_steps(benchmark::State& state) {
 void shares(benchmark::State& state) {
     std::optional<flow_run> run;
     prepare(run, state);
+    flow_srcsnk_static();  // a new step begins
     flow_state& f = flow;
     double total = 0.0, spent[12] = {};
     for (auto _ : state) {

@@ -2,7 +2,8 @@
 //
 // "copy" moves one vector to another and is what the kernels are measured against; "copy_matrix" moves about
 // as many bytes as the product with the matrix. The other cases stand for the work of one implicit equation:
-// the factorisation, one application of the factors, and a whole pressure correction by GMRES.
+// the factorisation, one application of the factors, and a whole pressure correction: by GMRES with its
+// factors at hand, and by the two solvers whose sweeps keep the order of the cells.
 #include <benchmark/benchmark.h>
 #include <omp.h>
 
@@ -50,10 +51,11 @@ void prepare(int side) {
     }
 }
 
-void prepare(const benchmark::State& state) {
+void prepare(const benchmark::State& state, int solver_index = solver_gmres) {
     prepare(int(state.range(0)));
     omp_set_num_threads(int(state.range(1)));
     solver_names();
+    solver.solver_index = solver_index;
     solver_init();
     solver_alloc();
 }
@@ -122,20 +124,15 @@ void triangular_solves(benchmark::State& state) {
     for (auto _ : state) ilu_solve(grid.ncells, su.data(), phi.data());
 }
 
-void pressure_correction(benchmark::State& state) {
-    prepare(state);
-    float sink = -0.05f;
-    const auto new_equation = [&] {
-        phi.fill(0.0f);
-        sp.fill(sink *= 1.0001f);
-    };
+void pressure_correction(benchmark::State& state, int solver_index) {
+    prepare(state, solver_index);
     for (int warm = 0; warm < 3; ++warm) {
-        new_equation();
+        phi.fill(0.0f);
         solve(acoef, su, sp, res, phi, eq_pressure);
     }
     for (auto _ : state) {
         state.PauseTiming();
-        new_equation();
+        phi.fill(0.0f);
         state.ResumeTiming();
         solve(acoef, su, sp, res, phi, eq_pressure);
     }
@@ -156,7 +153,9 @@ BENCHMARK(copy_matrix)->Apply(sizes);
 BENCHMARK(product)->Apply(sizes);
 BENCHMARK(factorisation)->Apply(sizes);
 BENCHMARK(triangular_solves)->Apply(sizes);
-BENCHMARK(pressure_correction)->Apply(sizes);
+BENCHMARK_CAPTURE(pressure_correction, gmres, solver_gmres)->Apply(sizes);
+BENCHMARK_CAPTURE(pressure_correction, sip, solver_sip)->Apply(sizes);
+BENCHMARK_CAPTURE(pressure_correction, iccg, solver_iccg)->Apply(sizes);
 
 }  // namespace
 

@@ -1,4 +1,4 @@
-# Sourced by ./run, ./test and .ci/run: installs what the build needs and builds a target.
+# Sourced by ./run, ./test and bench/run: installs what the build needs and builds a target.
 
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
@@ -48,6 +48,13 @@ build() {
         return 1
     fi
     exec {lock}>&-
+}
+
+# start PROGRAM ARGUMENT ...: a thread that waits is to spin for some tens of microseconds, then sleep. Sleeping at
+# once halves the speed on an idle computer; the usual milliseconds make a run a hundred times slower on a busy one.
+start() {
+    [ -n "${OMP_WAIT_POLICY:-}" ] || export GOMP_SPINCOUNT=${GOMP_SPINCOUNT:-5000}
+    exec "$@"
 }
 
 program_packages=(g++ cmake ninja-build libhdf5-dev libgctp-dev)

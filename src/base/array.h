@@ -47,7 +47,7 @@ class array {
     void alloc(int n1, int n2, int n3, T value = T{}) requires(Rank == 3) {
         make({1, 1, 1}, {n1, n2, n3}, value);
     }
-    // Indices first..last, for arrays that are documented from 0.
+    // Indices first..last, for arrays that count from 0.
     void alloc_range(int first, int last, T value = T{}) requires(Rank == 1) {
         make({first}, {last - first + 1}, value);
     }

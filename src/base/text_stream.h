@@ -67,7 +67,6 @@ class free_reader {
     }
 
     read_status status() const { return status_; }
-    bool ended_by_slash() const { return slash_; }
 
   private:
     enum class field { value, unchanged, none };

@@ -47,7 +47,7 @@ TEST(TextStream, DeliversLinesOfAnyEndingAndStepsBack) {
     EXPECT_EQ(line, "two");
 }
 
-TEST(FreeReader, ReadsFieldsAsDocumented) {
+TEST(FreeReader, ReadsEveryFormOfField) {
     const struct {
         const char* text;
         int a;
