@@ -41,8 +41,10 @@ std::vector<stretch> find_stretches(int first, int last) {
     return found;
 }
 
-// Short stretches join the irregular ones.
+// Short stretches join the irregular ones. The few at the ends of long rows stay: looking up their neighbours
+// would mean a wait for memory.
 std::vector<stretch> without_short_ones(const std::vector<stretch>& found) {
+    if (int(found.size()) * 4 * shortest_stretch < found.back().last - found.front().first) return found;
     std::vector<stretch> kept;
     for (stretch cells : found) {
         if (cells.last - cells.first + 1 < shortest_stretch) cells.regular = false;
@@ -72,14 +74,17 @@ template <class Stride>
                    ((a_i[0] * x1[i] + a_i[1] * x2[i]) + (a_i[2] * x3[i] + a_i[3] * x4[i]));
         }
     };
-    // The coefficients are most of what a product reads: each strip of cells asks for those of a later one.
+    // A product waits for memory, mostly for coefficients: each strip of cells asks for what a later one
+    // needs.
     constexpr int strip = 16, ahead = 512;
     const std::ptrdiff_t count = cells.last - first + 1;
-    const std::ptrdiff_t in_strips = std::min<std::ptrdiff_t>(count, grid.ncells - first - ahead);
+    const int left = grid.ncells - first - std::max(cells.offset[0], 0);
+    const std::ptrdiff_t in_strips = std::min<std::ptrdiff_t>(count, left - ahead);
     std::ptrdiff_t i = 0;
     for (; i + strip <= in_strips; i += strip) {
         for (int line = 0; line < stride; ++line) __builtin_prefetch(a + (i + ahead) * stride + line * strip);
         __builtin_prefetch(diagonal + i + ahead);
+        __builtin_prefetch(x1 + i + ahead);  // the next row, which is new to the cache
         __builtin_prefetch(y + i + ahead, 1);
         multiply_cells(i, i + strip);
     }
