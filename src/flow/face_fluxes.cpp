@@ -90,7 +90,8 @@ void set_plain_faces() {
 
 template <flux_formula plain, flux_formula skewed>
 void set_plain_and_skewed_faces() {
-    der_grad_eval(der_stencil_wet, der.der_limiter, flow.dcoef, flow.ddcoefx, flow.ddcoefy);
+    if (grid.ncells_mesh == 0)  // skewed_dcoef does without it on a mesh
+        der_grad_eval(der_stencil_wet, der.der_limiter, flow.dcoef, flow.ddcoefx, flow.ddcoefy);
 #pragma omp parallel
     for_plain_and_skewed_cells([](int i) { set_faces_of<plain>(i); }, [](int i) { set_faces_of<skewed>(i); });
 }
