@@ -148,16 +148,6 @@ std::vector<boundary_face> bound_nodes_to_faces(const bnd_string& boundary, cons
     return found;
 }
 
-void set_faces(bnd_string& boundary, const std::vector<boundary_face>& faces) {
-    boundary.ncells = int(faces.size());
-    boundary.cells.alloc(boundary.ncells);
-    boundary.faces.alloc(boundary.ncells);
-    for (int j = 1; j <= boundary.ncells; ++j) {
-        boundary.cells(j) = faces[j - 1].cell;
-        boundary.faces(j) = faces[j - 1].face;
-    }
-}
-
 }  // namespace
 
 std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells) {

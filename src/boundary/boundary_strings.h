@@ -23,6 +23,18 @@ std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells)
 // The same where a face has the same number in every cell, as on Cartesian grids. Nothing here uses it.
 std::vector<boundary_face> bound_cellstring_faces_bynum(const std::vector<int>& cells);
 
+// Makes these the cells and faces of a boundary, or of the walls.
+template <class Record>
+void set_faces(Record& boundary, const std::vector<boundary_face>& faces) {
+    boundary.ncells = int(faces.size());
+    boundary.cells.alloc(boundary.ncells);
+    boundary.faces.alloc(boundary.ncells);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        boundary.cells(j) = faces[j - 1].cell;
+        boundary.faces(j) = faces[j - 1].face;
+    }
+}
+
 // Keeps the first entry of a face that the string passes more than once.
 void drop_repeated_faces(bnd_string& boundary);
 

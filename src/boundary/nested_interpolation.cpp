@@ -49,10 +49,8 @@ void keep_up(const bnd_nest_wse_rec& boundary, const nested_series& series, Take
         const auto next = std::find_if(parent_times.begin(), parent_times.end(),
                                        [&](float time) { return time > series.times(last); });
         if (next == parent_times.end()) break;
-        std::copy(series.times.begin() + 1, series.times.end(), series.times.begin());
-        for (const auto& component : series.components)
-            std::copy(component.values.begin() + component.values.extent(1), component.values.end(),
-                      component.values.begin());
+        drop_oldest_record(series.times);
+        for (const auto& component : series.components) drop_oldest_record(component.values);
         take_record(boundary, series, int(next - parent_times.begin()) + 1, last);
         taken(last);
     }

@@ -1,6 +1,8 @@
 // The solution of a parent simulation at the current time, on its way to the boundaries that lie in it.
 #pragma once
 
+#include <algorithm>
+
 #include "boundary/boundary_state.h"
 
 namespace kor {
@@ -24,5 +26,11 @@ float nest_rotation(const bnd_parent_rec& parent);
 void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
                          float* values);
 void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels);
+
+// Makes room for a later record in a buffer whose last index counts the records.
+template <int Rank>
+void drop_oldest_record(array<float, Rank>& buffer) {
+    std::shift_left(buffer.begin(), buffer.end(), buffer.size() / buffer.extent(Rank));
+}
 
 }  // namespace kor

@@ -132,12 +132,6 @@ void open_solution(const parent_series& series) {
     series.snapshots = std::make_shared<snapshot_file>(series.file);
 }
 
-void forget_oldest(const parent_series& series) {
-    std::copy(series.times.begin() + 1, series.times.end(), series.times.begin());
-    for (array2<float>* values : series.components)
-        std::copy(values->begin() + values->extent(1), values->end(), values->begin());
-}
-
 void keep_up(const bnd_parent_rec& parent, const parent_series& series) {
     const int last = series.times.extent();
     // A solution that was continued from an earlier state has some times twice.
@@ -151,7 +145,8 @@ void keep_up(const bnd_parent_rec& parent, const parent_series& series) {
     }
     // With three records or more the last one lies ahead, for a curve through them.
     while (timing.time_hrs >= series.times(std::max(last - 1, 2))) {
-        forget_oldest(series);
+        drop_oldest_record(series.times);
+        for (array2<float>* values : series.components) drop_oldest_record(*values);
         read_later_record(last);
     }
 }

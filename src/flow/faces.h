@@ -60,10 +60,4 @@ void for_plain_and_skewed_cells(Plain plain, Skewed skewed) {
     for (int i = 1; i <= grid.ncells_mesh; ++i) skewed(i);
 }
 
-// The difference that the steps to its middle make between the cell behind a face and cell i.
-inline float skewness(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
-    const int n = grid.cell2cell(k, i), b = grid.cell_from_cell(k, i);
-    return step_to_middle(b, n, dx, dy) - step_to_middle(k, i, dx, dy);
-}
-
 }  // namespace kor

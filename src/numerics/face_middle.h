@@ -21,4 +21,10 @@ inline float step_to_middle(int k, int i, const cell_array<float>& dx, const cel
     return dx(i) * grid.rpx(k, i) + dy(i) * grid.rpy(k, i);
 }
 
+// The difference that the steps to its middle make between the cell behind a face and cell i.
+inline float skewness(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
+    const int n = grid.cell2cell(k, i), b = grid.cell_from_cell(k, i);
+    return step_to_middle(b, n, dx, dy) - step_to_middle(k, i, dx, dy);
+}
+
 }  // namespace kor

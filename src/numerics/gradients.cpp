@@ -170,9 +170,7 @@ float der_dn_face(int i, int k, const cell_array<float>& phi, const cell_array<f
     const int j = grid.cell2cell(k, i);
     const float difference = phi(j) - phi(i);
     if (j > grid.ncells) return difference / grid.dn(k, i);
-    const float step_i = step_to_middle(k, i, dphidx, dphidy);
-    const float step_j = step_to_middle(grid.cell_from_cell(k, i), j, dphidx, dphidy);
-    return (difference + step_j - step_i) / grid.dn(k, i);
+    return (difference + skewness(k, i, dphidx, dphidy)) / grid.dn(k, i);
 }
 
 }  // namespace kor
