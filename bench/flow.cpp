@@ -9,8 +9,8 @@
 
 #include "boundary/boundary.h"
 #include "flow/flow_step.h"
-#include "grid/grid_def.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 #include "support/flow_run.h"
 #include "support/test_grids.h"
 

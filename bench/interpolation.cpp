@@ -1,13 +1,13 @@
 // The set-up of transfers between a flow grid and a wave grid of equally many cells, and the transfers
 // themselves. Time per cell should hardly grow with the size of the grids.
-#include "numerics/interpolation.h"
+#include "numerics/interpolation/interpolation.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cmath>
 #include <iostream>
 
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
 #include "support/test_grids.h"
 
 namespace kor {

@@ -5,11 +5,11 @@
 
 #include <cmath>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
-#include "numerics/advection.h"
-#include "numerics/derivatives.h"
-#include "numerics/interpolation.h"
+#include "numerics/advection/advection.h"
+#include "numerics/gradients/derivatives.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/test_grids.h"
 
 namespace {

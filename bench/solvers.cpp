@@ -10,14 +10,14 @@
 #include <cmath>
 #include <vector>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/incomplete_lu.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/test_grids.h"
 
 namespace {

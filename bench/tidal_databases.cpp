@@ -5,10 +5,10 @@
 #include <filesystem>
 
 #include "boundary/lattice_mesh.h"
-#include "boundary/nested_solution.h"
-#include "boundary/tidal_database.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
+#include "boundary/nesting/nested_solution.h"
+#include "boundary/tides/tidal_database.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/temp_folder.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "base/array.h"
 #include "base/text_stream.h"
-#include "boundary/boundary_state.h"
+#include "state/boundary_state.h"
 
 namespace kor {
 

@@ -1,8 +1,8 @@
 // The faces of boundaries, for the loops of every step.
 #pragma once
 
-#include "boundary/boundary_state.h"
-#include "grid/grid_def.h"
+#include "state/boundary_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

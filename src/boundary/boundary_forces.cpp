@@ -4,11 +4,12 @@
 
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
-#include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
-#include "flow/flow_state.h"
-#include "flow/fric_state.h"
-#include "forcing/wind_state.h"
+#include "flow/friction_formulas.h"
+#include "state/flow_state.h"
+#include "state/fric_state.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
+#include "state/wind_state.h"
 
 namespace kor {
 

@@ -5,10 +5,10 @@
 #include "base/table_interpolation.h"
 #include "base/vector_field.h"
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
-#include "boundary/nested_solution.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
+#include "boundary/nesting/nested_solution.h"
+#include "state/boundary_state.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -2,7 +2,7 @@
 // boundaries, and the forces along a boundary.
 #pragma once
 
-#include "boundary/boundary_state.h"
+#include "state/boundary_state.h"
 
 namespace kor {
 

@@ -7,8 +7,8 @@
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
-#include "flow/flow_state.h"
-#include "flow/fric_state.h"
+#include "state/flow_state.h"
+#include "state/fric_state.h"
 #include "structures/structures.h"
 
 namespace kor {

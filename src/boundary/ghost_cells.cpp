@@ -4,7 +4,7 @@
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
 
 namespace kor {
 

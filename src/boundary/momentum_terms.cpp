@@ -9,10 +9,11 @@
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
-#include "flow/flow_state.h"
-#include "flow/fric_state.h"
-#include "numerics/advection.h"
-#include "numerics/derivatives.h"
+#include "flow/friction_formulas.h"
+#include "numerics/advection/advection.h"
+#include "numerics/gradients/derivatives.h"
+#include "state/flow_state.h"
+#include "state/fric_state.h"
 #include "structures/structures.h"
 
 namespace kor {

@@ -10,7 +10,7 @@
 #include "control/control.h"
 #include "coupling/steering.h"
 #include "flow/flow.h"
-#include "output/output_state.h"
+#include "state/output_state.h"
 #include "wave/wave.h"
 
 namespace kor {

@@ -9,7 +9,7 @@
 #include "base/text.h"
 #include "control/control.h"
 #include "coupling/steering.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -7,8 +7,8 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "control/control.h"
-#include "coupling/steering.h"
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
+#include "state/steer_state.h"
 
 namespace kor {
 

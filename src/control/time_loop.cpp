@@ -10,12 +10,12 @@
 #include "coupling/steering.h"
 #include "flow/flow.h"
 #include "output/output.h"
-#include "output/output_state.h"
-#include "salinity/sal_state.h"
 #include "salinity/salinity.h"
-#include "sediment/sed_state.h"
 #include "sediment/sediment.h"
 #include "solvers/solver_def.h"
+#include "state/output_state.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
 
 namespace kor {
 
@@ -54,7 +54,9 @@ void set_halvings(int count) {
 }
 
 // A poorly converged step halves the next one, down to a sixteenth of the base step.
-bool step_must_shrink() { return solver.solver_status == 3 && timing.dt_base / timing.dt_dp <= 8.0; }
+bool step_must_shrink() {
+    return solver.solver_status == status_reduce_next_step && timing.dt_base / timing.dt_dp <= 8.0;
+}
 
 // The step doubles again once the solution converges well and the clock stands at a multiple of the larger
 // step, so that the base steps end at their usual times.
@@ -90,7 +92,7 @@ void flow_time_advance() {
 
     // Three levels need two steps of the same size.
     const bool same_step = t.ntime > 1 && std::abs(t.dt - t.dt_prev) < 1.0e-4f;
-    t.temporal_scheme = three_level() && same_step ? 2 : 1;
+    t.temporal_scheme = three_level() && same_step ? scheme_three_level : scheme_two_level;
 }
 
 void flow_driver() {

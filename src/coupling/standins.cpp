@@ -3,11 +3,9 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
+#include "state/wave_forcing.h"
 
 namespace kor {
-
-wave_forcing_state wave_forcing;
 
 void refuse_wave_runs() {
     if (!steer.have_wave_sim) return;
@@ -21,8 +19,6 @@ void refuse_wave_runs() {
 void steer_first_wave_run() {}
 void wave_eval() {}
 void wave_wetdry() {}
-
-roller_state roller;
 
 void roller_default() { roller = roller_state{}; }
 

@@ -9,8 +9,6 @@
 
 namespace kor {
 
-steer_state steer;
-
 void steer_default() { steer = steer_state{}; }
 
 namespace {

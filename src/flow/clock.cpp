@@ -27,9 +27,10 @@ void clock_init() {
     t.time_sec_dp = t.time_start;
     t.halving_count = t.ntime = t.steps_since_dt_change = 0;
 
-    t.temporal_scheme = three_level() ? 2 : 1;
-    if (t.solution_scheme == 0) t.progress_interval = 20;
-    if (t.solution_scheme == 1 || t.solution_scheme == 2) t.progress_interval = 4000;
+    t.temporal_scheme = three_level() ? scheme_three_level : scheme_two_level;
+    if (t.solution_scheme == scheme_implicit) t.progress_interval = 20;
+    if (t.solution_scheme == scheme_explicit || t.solution_scheme == scheme_semi_implicit)
+        t.progress_interval = 4000;
 }
 
 }  // namespace kor

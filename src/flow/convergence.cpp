@@ -1,5 +1,4 @@
-// Decides after every outer iteration of a flow step how it goes on. The result is solver.solver_status: 0
-// divergent, 1 iterate again, 2 converged, 3 accept the step but halve the next one.
+// Decides after every outer iteration of a flow step how it goes on. The result is solver.solver_status.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -14,8 +13,6 @@
 namespace kor {
 
 namespace {
-
-enum { divergent = 0, iterate = 1, converged = 2, reduce_next_step = 3 };
 
 float residual_at_last_check[6];  // by equation
 
@@ -36,21 +33,21 @@ int test_convergence() {
     const float *res = solver.resid, *previous = residual_at_last_check;
     float* const first = solver.rms_res0;
     const float pres = res[eq_pressure], vel = std::max(res[eq_u], res[eq_v]), worst = std::max(pres, vel);
-    const int poor = t.variable_timestep ? reduce_next_step : divergent;
+    const int poor = t.variable_timestep ? status_reduce_next_step : status_divergent;
 
     for (int ieq = eq_pressure; ieq <= eq_v; ++ieq)
-        if (!std::isfinite(res[ieq])) return divergent;
+        if (!std::isfinite(res[ieq])) return status_divergent;
     if (iter <= 2) {
         for (int ieq = eq_pressure; ieq <= eq_v; ++ieq) first[ieq] = std::max(res[ieq], 1e-15f);
         std::copy_n(first, 6, residual_at_last_check);
     }
-    if (worst > 5.0f) return divergent;
-    if (iter <= 5) return iterate;
+    if (worst > 5.0f) return status_divergent;
+    if (iter <= 5) return status_iterate;
     if (run.debug_mode) {
         const step_statistics& s = step_stat;
         if (worst > 0.1f || std::abs(s.stat_u.value) > t.velocity_max ||
             std::abs(s.stat_v.value) > t.velocity_max || std::abs(s.stat_p.value) > t.water_level_max)
-            return divergent;
+            return status_divergent;
     }
 
     const float pres_ratio = pres / first[eq_pressure];
@@ -59,29 +56,29 @@ int test_convergence() {
         return pres_ratio >= factor * t.pres_ratio_max || vel_ratio >= factor * t.vel_ratio_max;
     };
     if (has_not_fallen(10.0f) && pres > t.pres_target_res)
-        return decide(divergent, 2, pres_ratio, vel_ratio, pres);
+        return decide(status_divergent, 2, pres_ratio, vel_ratio, pres);
     if (iter == last) {
         if (has_not_fallen(1.0f) && pres > t.pres_max_res)
-            return decide(divergent, 4, pres_ratio, vel_ratio, pres);
+            return decide(status_divergent, 4, pres_ratio, vel_ratio, pres);
         if (has_not_fallen(0.2f) && pres > t.pres_target_res)
             return decide(poor, 12, pres_ratio, vel_ratio, pres);
     }
-    if (pres <= t.pres_min_res && vel <= t.vel_min_res) return decide(converged, 5, pres, vel);
+    if (pres <= t.pres_min_res && vel <= t.vel_min_res) return decide(status_converged, 5, pres, vel);
     if (iter == last) {
-        if (pres > t.pres_max_res || vel > t.vel_max_res) return decide(divergent, 8, pres, vel);
+        if (pres > t.pres_max_res || vel > t.vel_max_res) return decide(status_divergent, 8, pres, vel);
         if (pres > t.pres_target_res || vel > t.vel_target_res)
             return decide(poor, 13, pres_ratio, vel_ratio, pres, vel);
     }
 
     // In the second half of the iterations every other one looks whether the residuals still fall.
-    if (iter <= last / 2 || iter % 2 == 1) return iterate;
+    if (iter <= last / 2 || iter % 2 == 1) return status_iterate;
     const float pres_drop = previous[eq_pressure] - pres;
     const float vel_drop = std::max(previous[eq_u], previous[eq_v]) - vel;
-    if (pres_drop < 0.0f || vel_drop < 0.0f) return iterate;
+    if (pres_drop < 0.0f || vel_drop < 0.0f) return status_iterate;
     if (pres_drop <= t.pres_min_res && vel_drop <= t.vel_min_res)
-        return decide(converged, 9, pres_drop, vel_drop, pres, vel);
+        return decide(status_converged, 9, pres_drop, vel_drop, pres, vel);
     std::copy_n(res, 6, residual_at_last_check);
-    return iterate;
+    return status_iterate;
 }
 
 }  // namespace

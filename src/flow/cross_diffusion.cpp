@@ -1,8 +1,8 @@
 // The part of the horizontal eddy stress that couples the two velocity components. The time step does without
 // it; a momentum assembly that wants it calls this once su and sv are set.
 #include "flow/flow.h"
-#include "grid/grid_def.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -4,13 +4,14 @@
 #include <cmath>
 
 #include "boundary/boundary.h"
-#include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "grid/grid_def.h"
-#include "numerics/box_tree.h"
-#include "numerics/interpolation.h"
+#include "flow/friction_formulas.h"
+#include "numerics/interpolation/box_tree.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
 #include "structures/structures.h"
 
 namespace kor {

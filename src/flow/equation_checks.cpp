@@ -5,21 +5,21 @@
 #include "base/messages.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "grid/grid_def.h"
 #include "output/output.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
 void check_uv_coefs() {
-    solver.solver_status = 1;
+    solver.solver_status = status_iterate;
     const auto fault = [](int i, int equation, const char* line1, const char* line2 = nullptr) {
         if (line2)
             diag_print_warning(line1, line2);
         else
             diag_print_warning(line1);
         diag_solver_failure(i, equation);
-        solver.solver_status = 0;
+        solver.solver_status = status_divergent;
     };
     constexpr const char *for_u = "for U velocity component", *for_v = "for V velocity component";
     for (int i = 1; i <= grid.ncells; ++i) {
@@ -36,24 +36,24 @@ void check_uv_coefs() {
                 fault(i, eq_u, "Non-zero coefficient at dry boundary for velocity fields");
         }
     }
-    if (solver.solver_status == 0) diag_output();
+    if (solver.solver_status == status_divergent) diag_output();
 }
 
 void check_transport_coefs(int equation) {
-    solver.solver_status = 1;
+    solver.solver_status = status_iterate;
     bool dumped = false;
     for (int i = 1; i <= grid.ncells; ++i) {
         const auto check = [&](const char* name, float value) {
             if (!std::isnan(value)) return;
             console_line(" " + std::string(name) + "=NaN");
             diag_solver_failure(i, equation);
-            solver.solver_status = 0;
+            solver.solver_status = status_divergent;
         };
         check("su(i)", flow.su(i));
         check("sp(i)", flow.sp(i));
         for (int k = 1; k <= grid.ncface(i); ++k) check("acoef(k,i)", flow.acoef(k, i));
-        if (solver.solver_status == 0 && !dumped) diag_output();
-        dumped = solver.solver_status == 0;
+        if (solver.solver_status == status_divergent && !dumped) diag_output();
+        dumped = solver.solver_status == status_divergent;
     }
 }
 

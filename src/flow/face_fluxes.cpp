@@ -3,7 +3,7 @@
 // the face takes its place: a level that zigzags from cell to cell would otherwise move no water.
 #include "flow/faces.h"
 #include "flow/flow_step.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 
 namespace kor {
 

@@ -2,10 +2,10 @@
 // it, with the corrections that faces need where the two centres do not lie on one normal.
 #pragma once
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "numerics/face_middle.h"
-#include "numerics/interpolation.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

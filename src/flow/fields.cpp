@@ -5,7 +5,7 @@
 #include "boundary/boundary.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 
 namespace kor {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "base/text_stream.h"
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
 
 namespace kor {
 
@@ -18,6 +18,8 @@ inline constexpr std::array<std::string_view, 3> riemann_names = {"ROE", "HLL", 
 
 void flow_default();
 bool flow_cards(text_stream& cards, const std::string& card);
+void flow_alloc();
+void flow_dealloc();
 void flow_init();
 void flow_print();
 void clock_init();       // clock, ramp and time scheme at the start of the run
@@ -44,7 +46,7 @@ void flow_wetdry0();
 void distance2wall(cell_array<float>& dwall);
 
 // For the other implicit equations, in debug mode: looks for values that are not numbers in the equation just
-// assembled in flow, reports them and sets solver.solver_status to 0.
+// assembled in flow, reports them and sets solver.solver_status to divergent.
 void check_transport_coefs(int equation);
 // The volume that every active cell gained without an inflow in the last step, m3.
 void flow_volres(cell_array<float>& res);

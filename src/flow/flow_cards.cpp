@@ -10,10 +10,10 @@
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
-#include "coupling/steering.h"
 #include "flow/flow.h"
-#include "numerics/advection.h"
+#include "numerics/advection/advection.h"
 #include "solvers/solver_def.h"
+#include "state/steer_state.h"
 
 namespace kor {
 
@@ -88,9 +88,9 @@ void warn_switched_off(std::string_view what) {
 
 void read_solution_scheme(text_stream& cards) {
     const std::string word = read_word(cards).substr(0, 3);
-    if (word == "IMP") timing.solution_scheme = 0;
-    if (word == "EXP") timing.solution_scheme = 1;
-    if (word == "SEM") timing.solution_scheme = 2;
+    if (word == "IMP") timing.solution_scheme = scheme_implicit;
+    if (word == "EXP") timing.solution_scheme = scheme_explicit;
+    if (word == "SEM") timing.solution_scheme = scheme_semi_implicit;
 }
 
 const card_table& flow_table() {
@@ -149,7 +149,7 @@ const card_table& flow_table() {
         {{"USE_ADVECTION_TERMS"},
          [](text_stream& cards) {
              if (!read_word(cards).starts_with("OFF")) return;
-             timing.adv_scheme = 0;
+             timing.adv_scheme = adv_scheme_none;
              warn_switched_off("advection");
          }},
         {{"USE_MIXING_TERMS"},

@@ -11,10 +11,10 @@
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "forcing/forcing.h"
-#include "grid/grid_def.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 #include "output/output.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 #include "structures/structures.h"
 
 namespace kor {
@@ -23,7 +23,7 @@ namespace {
 
 void check_scheme() {
     static constexpr const char* names[] = {"IMPLICIT", "EXPLICIT", "SEMI-IMPLICIT"};
-    if (timing.solution_scheme != 0)
+    if (timing.solution_scheme != scheme_implicit)
         diag_print_error("Solution scheme not available: ",
                          "  SOLUTION_SCHEME " + std::string(names[timing.solution_scheme]),
                          "  This program has the IMPLICIT scheme only");
@@ -59,7 +59,7 @@ void print_residuals() {
 bool solve_field(int equation, cell_array<float>& su, const cell_array<float>& sp,
                  cell_array<float>& residual, cell_array<float>& field) {
     solve(flow.acoef, su, sp, residual, field, equation);
-    if (solver.solver_status != 0) return true;
+    if (solver.solver_status != status_divergent) return true;
     if (timing.variable_timestep) return false;
     if (!is_print_iteration()) diag_print_message(residual_line());
     flow_step_stat(true);
@@ -117,15 +117,16 @@ bool try_step() {
         print_residuals();
         flow_conv_check();
         int& status = solver.solver_status;
-        const bool ends = status == 0 || status == 2 || iteration == last;
+        const bool ends = status == status_divergent || status == status_converged || iteration == last;
         if (!ends) continue;
 
-        if (status != 0 && !is_solution_finite()) status = 0;
+        if (status != status_divergent && !is_solution_finite()) status = status_divergent;
         // Debug mode has shown the residuals of a converged iteration already.
-        if (!is_print_iteration() && !(status == 2 && run.debug_mode)) console_line(residual_line());
+        if (!is_print_iteration() && !(status == status_converged && run.debug_mode))
+            console_line(residual_line());
         log_lines({residual_line()});
-        if (status == 2) return true;
-        if (status != 0) continue;
+        if (status == status_converged) return true;
+        if (status != status_divergent) continue;
         flow_step_stat(true);
         diag_output();
         if (!timing.variable_timestep) stop_divergent();

@@ -6,7 +6,7 @@
 #include "base/water.h"
 #include "flow/flow.h"
 #include "grid/grid.h"
-#include "numerics/advection.h"
+#include "numerics/advection/advection.h"
 #include "solvers/solver_def.h"
 
 namespace kor {

@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
-#include "numerics/advection.h"
+#include "numerics/advection/advection.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
 inline float depth_from_level(int i) { return std::max(flow.min_depth, flow.p(i) * gravinv - grid.zb(i)); }
 
 // Of the new level in the time derivative
-inline float new_level_weight() { return timing.temporal_scheme == 1 ? 1.0f : timing.tl_c1; }
+inline float new_level_weight() { return timing.temporal_scheme == scheme_two_level ? 1.0f : timing.tl_c1; }
 
 // Of a velocity correction, beside that of the neighbours
 inline float own_share(float anbsum) { return std::max(1.0f - anbsum, 1e-6f); }

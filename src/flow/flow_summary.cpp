@@ -4,12 +4,12 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "coupling/steering.h"
 #include "flow/flow.h"
-#include "grid/grid_def.h"
-#include "numerics/advection.h"
-#include "numerics/derivatives.h"
+#include "numerics/advection/advection.h"
+#include "numerics/gradients/derivatives.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
+#include "state/steer_state.h"
 
 namespace kor {
 
@@ -97,8 +97,9 @@ void add_implicit_scheme(summary& s) {
         s.line("");
         s.line(" WARNING: Extremely small time step for implicit scheme");
     }
-    s.word("    Temporal Scheme:", t.temporal_scheme == 1 ? "TWO-LEVEL" : "THREE-LEVEL");
-    if (t.temporal_scheme != 1) s.line("    Implicit Weighting Factor: ", fixed(t.implicit_weight, 6, 3));
+    s.word("    Temporal Scheme:", t.temporal_scheme == scheme_two_level ? "TWO-LEVEL" : "THREE-LEVEL");
+    if (t.temporal_scheme != scheme_two_level)
+        s.line("    Implicit Weighting Factor: ", fixed(t.implicit_weight, 6, 3));
     s.word("    Advection Scheme:", adv_scheme_names[t.adv_scheme]);
     s.word("    Matrix Solver:", solver_name[index]);
     if (index == solver_sor || index == solver_hybrid)
@@ -122,7 +123,7 @@ void add_implicit_scheme(summary& s) {
 }
 
 void add_explicit_scheme(summary& s) {
-    s.word("   Solution Scheme:", timing.solution_scheme == 1 ? "EXPLICIT" : "SEMI_IMPLICIT");
+    s.word("   Solution Scheme:", timing.solution_scheme == scheme_explicit ? "EXPLICIT" : "SEMI_IMPLICIT");
     s.line("    Order Accuracy:            ", integer(timing.explicit_order, 3));
     s.word("    Riemann Solver:", riemann_names[timing.riemann_solver - 1]);
     s.word("    Spatial Derivative Scheme:", der_method_names[der.der_method]);
@@ -138,7 +139,7 @@ void flow_print() {
     add_water_and_time(s);
     add_physics(s);
     s.line("  Numerical Methods");
-    if (timing.solution_scheme == 0)
+    if (timing.solution_scheme == scheme_implicit)
         add_implicit_scheme(s);
     else
         add_explicit_scheme(s);

@@ -10,17 +10,16 @@
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
-#include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "grid/grid_def.h"
+#include "flow/friction_formulas.h"
 #include "io/datasets.h"
 #include "sediment/sediment.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
 
 namespace kor {
-
-fric_state fric;
 
 void fric_default() { fric = fric_state{}; }
 
@@ -194,7 +193,7 @@ void fric_init() {
         field->alloc(n);
     fric.zrough.alloc(n, 1e-5f);
     fric.bslopef.alloc(n, 1.0f);
-    if (timing.solution_scheme == 0) fric.cfricterm.alloc(n);
+    if (timing.solution_scheme == scheme_implicit) fric.cfricterm.alloc(n);
 
     if (trimmed(fric.fric_path).empty() && !fric.fric_const) {
         diag_print_warning("Invalid bottom friction specification",

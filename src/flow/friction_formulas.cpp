@@ -1,6 +1,6 @@
 #include "flow/friction_formulas.h"
 
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
 
 namespace kor {
 

@@ -11,6 +11,9 @@
 #include <cmath>
 #include <optional>
 
+#include "flow/friction_formulas.h"
+#include "state/fric_state.h"
+
 namespace kor {
 
 // ---- Measures of roughness. The Manning conversions take no more than a depth of cap.
@@ -62,18 +65,6 @@ struct bed_stress {
     float tau;    // mean stress, Pa
 };
 
-// Coefficients of the models that were fitted to boundary-layer computations. Each list a1..a4 makes up
-// a = a1 + a2 c + (a3 + a4 c) log10(fw / cd), with c from the angle between waves and current.
-struct wc_coefs {
-    float fw_table[4];  // ln fw where log10(A/z0) is 2, 3, 4, 5
-    float cd_table[4];  // ln cd where log10(h/z0) is 2, 3, 4, 5
-    float a[4], m[4], n[4];
-    float i;  // exponent of the angle's cosine in the largest stress
-    float b[4], p[4], q[4];
-    float j;  // and in the mean stress
-};
-
-enum wc_model_code { wc_quad = 1, wc_data2, wc_data13, wc_ht91, wc_f84, wc_dsk88, wc_gm79 };
 wc_coefs wc_stress_coefs(int wc_model);  // zeros where the model has none
 
 float wave_fw_table(const wc_coefs& coefs, float z0, float uw, float period);
@@ -118,6 +109,12 @@ void ripple_predict(float s, float d, float d_star, float theta_cr, const ripple
                     ripple_dims& ripples, std::optional<float> dt = {});
 
 inline float roughness_sqrt_excess(float a, float b, float c) { return 5.67f * a * std::sqrt(b - c); }
+
+// Drag coefficient times effective speed in a cell, by the chosen model of waves and current. uw is the
+// orbital velocity at the bed and uw_rep its representative value; direction as in wave_current. Unlike the
+// formulas above it reads the friction record.
+float fric_wc_mean_stress(float h, float cd, float z0, float u, float v, float us, float vs, float uw,
+                          float uw_rep, float period, float direction);
 
 // ---- Others
 

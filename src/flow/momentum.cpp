@@ -2,19 +2,19 @@
 //     (sum of acoef(k, i) - sp(i)) u(i) = sum of acoef(k, i) u(neighbour) + su(i),
 // the same for v with sv. Both share the neighbour coefficients and the sink. Terms are integrated over the
 // cell: velocity times depth times area over time, m4/s2.
-#include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "flow/fric_state.h"
-#include "forcing/wind_state.h"
-#include "grid/grid_def.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
+#include "state/wind_state.h"
 
 namespace kor {
 
 void flow_srcsnk_static() {
     const float per_dt = 1.0f / timing.dt, per_g_dt = 1.0f / (gravity * timing.dt);
-    const bool two_level = timing.temporal_scheme == 1;
+    const bool two_level = timing.temporal_scheme == scheme_two_level;
     const float c2 = timing.tl_c2, c3 = timing.tl_c3;
     const bool waves = steer.steer_run_mode > run_flow;
     // Of a wind curve and a wind field the curve counts. Lagrangian wind changes with the iterations.

@@ -10,7 +10,7 @@
 #include "flow/faces.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 #include "solvers/solver_def.h"
 
 namespace kor {

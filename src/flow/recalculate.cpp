@@ -6,7 +6,7 @@
 #include "boundary/boundary.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 #include "output/output.h"
 
 namespace kor {
@@ -18,7 +18,7 @@ void halve_time_step() {
     time_state& t = timing;
     const double step_start = std::max(double(t.time_start), t.time_sec_dp - t.dt_dp);
     ++t.halving_count;
-    t.temporal_scheme = 1;
+    t.temporal_scheme = scheme_two_level;
     t.steps_since_dt_change = 1;
     t.dt_dp = std::ldexp(t.dt_base, -t.halving_count);
     t.dt = float(t.dt_dp);

@@ -5,8 +5,8 @@
 #include "boundary/boundary.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "forcing/wind_state.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
+#include "state/wind_state.h"
 #include "structures/structures.h"
 
 namespace kor {

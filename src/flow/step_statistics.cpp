@@ -6,7 +6,7 @@
 #include "base/messages.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
@@ -61,7 +61,7 @@ void flow_step_stat(bool print) {
     std::string line = "  " + cell_value("WSE", found.stat_p, found.stat_p.value * gravinv, 9, 4);
     line += ", " + cell_value("U", found.stat_u, found.stat_u.value, 7, 3);
     line += ", " + cell_value("V", found.stat_v, found.stat_v.value, 7, 3);
-    if (timing.solution_scheme != 0)
+    if (timing.solution_scheme != scheme_implicit)
         line += ", " + cell_value("CR", found.stat_cr, found.stat_cr.value, 6, 3);
     diag_print_message(line);
 }

@@ -7,9 +7,9 @@
 
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "grid/grid_def.h"
-#include "salinity/sal_state.h"
-#include "sediment/sed_state.h"
+#include "state/grid_def.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
 
 namespace kor {
 
@@ -71,7 +71,8 @@ void flow_update() {
         cells.copy(flow.v, flow.v1);
         cells.copy(flow.p, flow.p1);
         cells.copy(flow.h, flow.h1);
-        if (timing.solution_scheme == 0) {  // the pressure correction starts every step from zero
+        if (timing.solution_scheme ==
+            scheme_implicit) {  // the pressure correction starts every step from zero
             cells.clear(flow.pp);
             cells.clear(flow.dppx);
             cells.clear(flow.dppy);

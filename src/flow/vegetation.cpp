@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/card_values.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "io/datasets.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -12,8 +12,8 @@
 #include "flow/faces.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "forcing/wind_state.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
+#include "state/wind_state.h"
 
 namespace kor {
 
@@ -23,7 +23,8 @@ namespace {
 double volume_change(int i) {
     const time_state& t = timing;
     const double h = flow.h(i), h1 = flow.h1(i);
-    const double rise = t.temporal_scheme == 1 ? h - h1 : t.tl_c1 * h - t.tl_c2 * h1 + t.tl_c3 * flow.h2(i);
+    const double rise =
+        t.temporal_scheme == scheme_two_level ? h - h1 : t.tl_c1 * h - t.tl_c2 * h1 + t.tl_c3 * flow.h2(i);
     return rise * grid.areap(i);
 }
 
@@ -105,7 +106,7 @@ void sum_up_bodies() {
         body.excess += residual(i);
         if (holds_water(i)) body.answer += rise_per_correction * grid.areap(i);
     }
-    if (timing.temporal_scheme != 1) add_last_falls();
+    if (timing.temporal_scheme != scheme_two_level) add_last_falls();
     for_each_level_face(
         [](const flow_face& f, float a) { bodies[flow.water_body(f.i)].answer += double(a) * timing.dt; });
 }

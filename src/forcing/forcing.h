@@ -4,7 +4,7 @@
 #include <string>
 
 #include "base/text_stream.h"
-#include "forcing/wind_state.h"
+#include "state/wind_state.h"
 
 namespace kor {
 

@@ -3,11 +3,9 @@
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
 #include "forcing/forcing.h"
-#include "output/output_state.h"
+#include "state/output_state.h"
 
 namespace kor {
-
-wind_state wind;
 
 void wind_default() { wind = wind_state{}; }
 

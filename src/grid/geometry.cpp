@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/messages.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "base/text_stream.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -1,7 +1,7 @@
 // Moves values between the order of the input grid and that of the active cells.
 #include "base/messages.h"
-#include "flow/flow_state.h"
 #include "grid/grid.h"
+#include "state/flow_state.h"
 
 namespace kor {
 

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "base/messages.h"
-#include "grid/grid_def.h"
 #include "grid/mesh.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -3,8 +3,8 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/text_output.h"
-#include "grid/grid_def.h"
 #include "grid/mesh.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -9,11 +9,11 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/text_output.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "grid/local_frame.h"
 #include "io/ascii_datasets.h"
-#include "output/output_state.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+#include "state/output_state.h"
 
 namespace kor {
 

@@ -7,7 +7,7 @@
 #include "datafile/zelb.h"
 #include "grid/grid.h"
 #include "io/datasets.h"
-#include "numerics/interpolation.h"
+#include "numerics/interpolation/interpolation.h"
 
 namespace kor {
 

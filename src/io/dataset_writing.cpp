@@ -4,11 +4,11 @@
 #include "base/messages.h"
 #include "base/text.h"
 #include "datafile/zelb.h"
-#include "flow/flow_state.h"
 #include "grid/grid.h"
 #include "io/datasets.h"
-#include "numerics/interpolation.h"
-#include "output/output_state.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/flow_state.h"
+#include "state/output_state.h"
 
 namespace kor {
 

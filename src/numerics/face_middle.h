@@ -2,7 +2,7 @@
 // between cells of different size on a telescoping grid.
 #pragma once
 
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -3,13 +3,11 @@
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
-#include "flow/flow_state.h"
 #include "output/output.h"
-#include "output/output_state.h"
+#include "state/flow_state.h"
+#include "state/output_state.h"
 
 namespace kor {
-
-hotstart_state hotstart;
 
 void hotstart_default() {
     hotstart = hotstart_state{};

@@ -7,8 +7,6 @@
 
 namespace kor {
 
-out_state out;
-
 void output_default() {
     out = out_state{};
     out.output_path = run.card_dir;

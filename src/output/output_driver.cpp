@@ -1,9 +1,9 @@
 // Writes whatever is due after a time step.
 #include "base/interruption.h"
-#include "flow/flow_state.h"
-#include "io/tecplot.h"
 #include "output/output.h"
 #include "output/output_groups.h"
+#include "output/tecplot.h"
+#include "state/flow_state.h"
 
 namespace kor {
 

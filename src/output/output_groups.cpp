@@ -8,16 +8,16 @@
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
-#include "coupling/steering.h"
 #include "datafile/calendar.h"
-#include "flow/flow_state.h"
-#include "forcing/wind_state.h"
-#include "grid/grid_def.h"
 #include "io/ascii_datasets.h"
 #include "io/datasets.h"
 #include "output/output.h"
-#include "salinity/sal_state.h"
-#include "sediment/sed_state.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
+#include "state/steer_state.h"
+#include "state/wind_state.h"
 
 namespace kor {
 
@@ -106,7 +106,7 @@ void settle_flow() {
     if (!timing.predictor_corrector)
         set_switches(false, out.pred_water_depth_output, out.pred_water_level_output,
                      out.pred_cur_vel_output);
-    if (timing.solution_scheme > 0)
+    if (timing.solution_scheme != scheme_implicit)
         set_switches(false, out.pressure_residuals_output, out.velocity_residuals_output);
     else if (run.debug_mode)
         set_switches(true, out.pressure_residuals_output, out.velocity_residuals_output);
@@ -205,7 +205,7 @@ bool output_time_check(int g) {
     output_group& group = out.groups(g);
     if (!group.on) return false;
     // A third of a time step, in hours; half a step with the explicit schemes.
-    const float tolerance = timing.dt / (timing.solution_scheme == 0 ? 10800.0f : 7200.0f);
+    const float tolerance = timing.dt / (timing.solution_scheme == scheme_implicit ? 10800.0f : 7200.0f);
     std::size_t& next = group.next_index;
     const auto is_past = [&](double listed) {
         // After a step much shorter than the one before, the clock can still be near a time that it has met.

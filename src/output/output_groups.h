@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/text_stream.h"
-#include "output/output_state.h"
+#include "state/output_state.h"
 
 namespace kor {
 

@@ -6,10 +6,10 @@
 #include "base/text.h"
 #include "base/water.h"
 #include "flow/flow.h"
-#include "grid/grid_def.h"
 #include "io/datasets.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 #include "output/output_groups.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
@@ -153,7 +153,7 @@ void warn_missing_datasets() {
     check(out.pred_water_depth_output, "Pred_Water_Depth");
     check(out.pred_water_level_output, "Pred_Water_Elevation");
     check(out.pred_cur_vel_output, "Predicted_Current_Velocity");
-    if (timing.solution_scheme > 0) {  // only the implicit scheme has these fields
+    if (timing.solution_scheme != scheme_implicit) {  // only the implicit scheme has these fields
         check(out.water_level_gradient_output, "detax, detay");
         check(out.pres_cor_output, "Pressure_Correction");
         check(out.pres_cor_grad_output, "dppx, dppy");

@@ -2,11 +2,9 @@
 #include "base/card_values.h"
 #include "geo/units.h"
 #include "output/output.h"
-#include "output/output_state.h"
+#include "state/output_state.h"
 
 namespace kor {
-
-stat_state statistics;
 
 void stat_default() { statistics = stat_state{}; }
 

@@ -2,14 +2,12 @@
 // this reader and takes part in the flow model's water properties.
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
-#include "flow/flow_state.h"
-#include "output/output_state.h"
-#include "salinity/sal_state.h"
 #include "salinity/salinity.h"
+#include "state/flow_state.h"
+#include "state/output_state.h"
+#include "state/sal_state.h"
 
 namespace kor {
-
-sal_state salinity;
 
 void sal_default() { salinity = sal_state{}; }
 

@@ -1,12 +1,11 @@
 // Stands in for sediment transport until it is built: switching it on stops the run.
 // Whoever builds one of these routines removes it here.
 #include "base/card_values.h"
-#include "sediment/sed_state.h"
 #include "sediment/sediment.h"
+#include "state/sed_state.h"
 
 namespace kor {
 
-sed_state sed;
 bool morph_active = false;
 
 void sed_default() { sed = sed_state{}; }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

@@ -9,12 +9,12 @@
 #include <vector>
 
 #include "base/array.h"
-#include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/elimination_order.h"
 #include "solvers/shared_loops.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

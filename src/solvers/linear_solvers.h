@@ -6,7 +6,7 @@
 #pragma once
 
 #include "base/array.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

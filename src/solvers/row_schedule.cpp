@@ -6,7 +6,7 @@
 #include <bit>
 #include <thread>
 
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

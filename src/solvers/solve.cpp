@@ -3,13 +3,13 @@
 
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "flow/flow_state.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
 #include "solvers/row_schedule.h"
 #include "solvers/shared_loops.h"
 #include "solvers/solver_def.h"
+#include "state/flow_state.h"
 
 namespace kor {
 
@@ -108,13 +108,13 @@ void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_arr
             break;  // ADI solves nothing
     }
 
-    solver.solver_status = 1;
+    solver.solver_status = status_iterate;
     if (!run.debug_mode) return;
     for (int i = 1; i <= grid.ncells; ++i) {
         if (std::isnan(phi(i))) {
             console_line("isnan(phi(i))");
             diag_solver_failure(i, ieq);
-            solver.solver_status = 0;
+            solver.solver_status = status_divergent;
             return;
         }
     }

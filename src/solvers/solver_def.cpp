@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "base/card_values.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 

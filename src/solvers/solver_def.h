@@ -31,6 +31,14 @@ enum solver_code {
     solver_iccgstab
 };
 
+// How the last solve, or the flow step's last convergence test, has ended
+enum solver_status_code {
+    status_divergent,  // not a number, or far off
+    status_iterate,    // solved; the outer iterations go on
+    status_converged,
+    status_reduce_next_step,  // the step is accepted, but the next one is halved
+};
+
 struct solver_def {
     int solver_index = solver_gmres;
     // By equation; entry 8 relaxes the pressure update. Entry 0 is not used.
@@ -39,8 +47,7 @@ struct solver_def {
     float resid[6] = {};                    // norm of the residual of the last solve, by equation
     float rms_res0[6] = {};                 // of the first outer iterations; the flow step writes it
     float sor_constant = 1.8f;
-    // 1 solved, 0 not a number; the flow step's convergence test writes its own values
-    int solver_status = 1;
+    int solver_status = status_iterate;
     float ilu_droptol = 0.001f, ilu_permtol = 0.5f;
     int ilu_lfil = 8;
     int outer_maxit = 0, outer_maxit_base = 0;  // outer iterations of the flow step

@@ -1,5 +1,5 @@
 // Triangle meshes in text files, and parts cut out of them.
-#include "boundary/adcirc_mesh.h"
+#include "boundary/tides/adcirc_mesh.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "boundary/boundary_terms.h"
-#include "coupling/wave_forcing.h"
 #include "open_basin.h"
+#include "state/wave_forcing.h"
 
 namespace kor {
 namespace {

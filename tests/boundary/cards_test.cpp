@@ -3,9 +3,9 @@
 
 #include "base/run_state.h"
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
+#include "state/boundary_state.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 

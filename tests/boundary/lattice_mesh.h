@@ -1,6 +1,6 @@
 #pragma once
 
-#include "boundary/adcirc_mesh.h"
+#include "boundary/tides/adcirc_mesh.h"
 
 namespace kor {
 

@@ -4,9 +4,9 @@
 
 #include "boundary/boundary.h"
 #include "boundary/boundary_terms.h"
-#include "numerics/advection.h"
-#include "numerics/derivatives.h"
-#include "numerics/interpolation.h"
+#include "numerics/advection/advection.h"
+#include "numerics/gradients/derivatives.h"
+#include "numerics/interpolation/interpolation.h"
 #include "open_basin.h"
 
 namespace kor {

@@ -1,6 +1,6 @@
 // Boundaries in the solution of a parent simulation: the parent's description and grid, its records in time,
 // and what reaches the boundary cells.
-#include "boundary/nesting.h"
+#include "boundary/nesting/nesting.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 #include <cstdio>
 
 #include "base/calendar.h"
-#include "boundary/nested_solution.h"
+#include "boundary/nesting/nested_solution.h"
 #include "io/datasets.h"
 #include "lattice_mesh.h"
 #include "open_basin.h"

@@ -3,12 +3,14 @@
 #include <cmath>
 
 #include "boundary/boundary_faces.h"
-#include "boundary/boundary_setup.h"
-#include "coupling/steering.h"
-#include "flow/flow_state.h"
-#include "flow/fric_state.h"
-#include "forcing/wind_state.h"
+#include "boundary/setup/boundary_setup.h"
+#include "flow/flow.h"
+#include "flow/friction_formulas.h"
 #include "small_coast.h"
+#include "state/flow_state.h"
+#include "state/fric_state.h"
+#include "state/steer_state.h"
+#include "state/wind_state.h"
 
 namespace kor {
 

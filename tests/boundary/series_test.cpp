@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "base/calendar.h"
-#include "boundary/boundary_series.h"
+#include "boundary/setup/boundary_series.h"
 #include "datafile/zelb.h"
-#include "flow/flow_state.h"
 #include "small_coast.h"
+#include "state/flow_state.h"
 #include "support/fatal_message.h"
 
 namespace kor {

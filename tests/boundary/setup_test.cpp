@@ -1,7 +1,7 @@
 // What the initialisation derives for each kind of boundary.
 #include <gtest/gtest.h>
 
-#include "boundary/boundary_setup.h"
+#include "boundary/setup/boundary_setup.h"
 #include "small_coast.h"
 #include "support/fatal_message.h"
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
-#include "grid/grid_def.h"
+#include "state/boundary_state.h"
+#include "state/grid_def.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
 

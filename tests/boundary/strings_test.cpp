@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "boundary/boundary_strings.h"
+#include "boundary/setup/boundary_strings.h"
 #include "datafile/zelb.h"
 #include "small_coast.h"
 #include "support/fatal_message.h"

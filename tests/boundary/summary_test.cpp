@@ -5,9 +5,9 @@
 
 #include "base/calendar.h"
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
+#include "state/boundary_state.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 namespace {

@@ -1,6 +1,6 @@
 // Constituents from databases of every kind, written here from a tide whose two components are linear in
 // space: what comes back at any point is known exactly.
-#include "boundary/tidal_database.h"
+#include "boundary/tides/tidal_database.h"
 
 #include <gtest/gtest.h>
 
@@ -9,9 +9,9 @@
 #include <filesystem>
 
 #include "base/text.h"
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "lattice_mesh.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "boundary/tidal_database.h"
+#include "boundary/tides/tidal_database.h"
 #include "support/fatal_message.h"
 
 namespace kor {

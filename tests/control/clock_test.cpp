@@ -7,8 +7,8 @@
 #include "base/messages.h"
 #include "control/control.h"
 #include "flow/flow.h"
-#include "grid/grid_def.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 namespace {
@@ -81,7 +81,7 @@ TEST_F(Clock, UsesThreeLevelsOnlyBetweenEqualSteps) {
         step(status[n], good);
         EXPECT_EQ(timing.temporal_scheme, scheme_after[n]) << n;
     }
-    timing.solution_scheme = 1;
+    timing.solution_scheme = scheme_explicit;
     step(2, good);
     EXPECT_EQ(timing.temporal_scheme, 1);
 }

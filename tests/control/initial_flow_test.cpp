@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 #include "support/flow_run.h"
 #include "support/test_grids.h"
 

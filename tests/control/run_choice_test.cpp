@@ -8,7 +8,7 @@
 #include "base/run_state.h"
 #include "control/control.h"
 #include "coupling/steering.h"
-#include "grid/grid_def.h"
+#include "state/grid_def.h"
 #include "support/temp_folder.h"
 
 namespace kor {

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "grid/grid_def.h"
-#include "numerics/interpolation.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/wave_forcing.h"
 #include "support/test_grids.h"
 
 namespace kor {

@@ -3,8 +3,8 @@
 
 #include "base/messages.h"
 #include "flow/flow.h"
-#include "grid/grid_def.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 #include "support/flow_run.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
@@ -79,7 +79,7 @@ TEST(FlowInit, SummaryShowsTheSettings) {
     timing.omp_threads_max = 8;
     flow.narrow_channels = true;
     start(run);
-    timing.temporal_scheme = 2;
+    timing.temporal_scheme = scheme_three_level;
     diag_file = folder.file("log.txt");
     flow_print();
     const std::string log = read_text_file(diag_file);

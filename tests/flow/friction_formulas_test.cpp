@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
 
 namespace kor {
 namespace {

@@ -2,12 +2,13 @@
 
 #include "base/messages.h"
 #include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "grid/grid_def.h"
+#include "flow/friction_formulas.h"
 #include "io/datasets.h"
 #include "sediment/sediment.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/wave_forcing.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
 
@@ -31,7 +32,7 @@ class Friction : public testing::Test {
         flow.u.alloc(n, 0.3f);
         flow.v.alloc(n, -0.4f);
         flow.water_density = 1000.0f;
-        timing.solution_scheme = 0;
+        timing.solution_scheme = scheme_implicit;
         steer.steer_run_mode = run_flow;
         morph_active = false;
         fric_default();

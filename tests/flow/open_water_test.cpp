@@ -2,13 +2,14 @@
 // flats.
 #include <set>
 
-#include "allocations.h"
 #include "control/control.h"
-#include "every_grid.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "forcing/wind_state.h"
+#include "flow/friction_formulas.h"
 #include "solvers/solver_def.h"
+#include "state/fric_state.h"
+#include "state/wind_state.h"
+#include "support/allocations.h"
+#include "support/every_grid.h"
 #include "support/flow_run.h"
 
 namespace kor {

@@ -4,12 +4,12 @@
 
 #include "base/messages.h"
 #include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "grid/grid_def.h"
-#include "sediment/sed_state.h"
 #include "solvers/solver_def.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/sed_state.h"
+#include "state/wave_forcing.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"
 

@@ -3,15 +3,15 @@
 
 #include <cmath>
 
-#include "coupling/steering.h"
-#include "coupling/wave_forcing.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
-#include "flow/fric_state.h"
-#include "forcing/wind_state.h"
-#include "grid/grid_def.h"
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 #include "solvers/solver_def.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
+#include "state/wind_state.h"
 #include "support/flow_run.h"
 #include "support/test_grids.h"
 
@@ -83,12 +83,12 @@ TEST(Momentum, TakesEveryForceWithItsSign) {
     EXPECT_FLOAT_EQ(flow.sv_st(i), -50.0f);
     EXPECT_FLOAT_EQ(flow.sp_st(i), -50.0f);
     // With the level before it (1 m/s, 1 m): 2 x 10 - 0.5 x 1
-    timing.temporal_scheme = 2;
+    timing.temporal_scheme = scheme_three_level;
     timing.tl_c1 = 1.5f, timing.tl_c2 = 2.0f, timing.tl_c3 = 0.5f;
     flow_srcsnk_static();
     EXPECT_FLOAT_EQ(flow.su_st(i), 195.0f);
     EXPECT_FLOAT_EQ(flow.sp_st(i), -95.0f);
-    timing.temporal_scheme = 1;
+    timing.temporal_scheme = scheme_two_level;
     // Waves and wind: 1 m2/s2 on 100 m2 each; the wind of the curve counts alone
     steer.steer_run_mode = run_steered;
     wind.metsta_on = true;

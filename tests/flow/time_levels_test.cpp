@@ -5,8 +5,8 @@
 #include "base/messages.h"
 #include "flow/flow.h"
 #include "grid/grid.h"
-#include "salinity/sal_state.h"
-#include "sediment/sed_state.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
 
 namespace kor {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 
 namespace kor {
 namespace {

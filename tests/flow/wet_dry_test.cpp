@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
 #include "flow/flow.h"
-#include "grid/grid_def.h"
+#include "state/boundary_state.h"
+#include "state/grid_def.h"
 #include "support/flow_run.h"
 #include "support/test_grids.h"
 

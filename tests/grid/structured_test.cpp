@@ -5,8 +5,8 @@
 
 #include "base/fixed_text.h"
 #include "datafile/zelb.h"
-#include "flow/flow_state.h"
 #include "grid/grid.h"
+#include "state/flow_state.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <limits>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
-#include "output/output_state.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+#include "state/output_state.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"

@@ -6,10 +6,10 @@
 
 #include "datafile/plain_hdf5.h"
 #include "datafile/zelb.h"
-#include "flow/flow_state.h"
 #include "grid/grid.h"
-#include "numerics/interpolation.h"
-#include "output/output_state.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/flow_state.h"
+#include "state/output_state.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 #include "support/test_grids.h"

@@ -1,11 +1,11 @@
-#include "numerics/advection.h"
+#include "numerics/advection/advection.h"
 
 #include <gtest/gtest.h>
 
 #include <numeric>
 
-#include "numerics/derivatives.h"
 #include "numerics/flow_on_grid.h"
+#include "numerics/gradients/derivatives.h"
 
 namespace kor {
 namespace {

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "grid/grid.h"
-#include "numerics/interpolation.h"
+#include "numerics/interpolation/interpolation.h"
 #include "numerics/test_fields.h"
 
 namespace kor {

@@ -1,4 +1,4 @@
-#include "numerics/derivatives.h"
+#include "numerics/gradients/derivatives.h"
 
 #include <gtest/gtest.h>
 #include <omp.h>

@@ -3,9 +3,9 @@
 #include <functional>
 #include <random>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
-#include "numerics/interpolation.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/test_grids.h"
 
 namespace kor {

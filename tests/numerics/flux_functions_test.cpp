@@ -1,8 +1,8 @@
-#include "numerics/flux_functions.h"
+#include "numerics/advection/flux_functions.h"
 
 #include <gtest/gtest.h>
 
-#include "flow/flow_state.h"
+#include "state/flow_state.h"
 
 namespace kor {
 namespace {

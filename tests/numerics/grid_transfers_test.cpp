@@ -6,10 +6,10 @@
 #include <filesystem>
 #include <random>
 
-#include "numerics/box_tree.h"
-#include "numerics/geometry.h"
-#include "numerics/interpolation.h"
-#include "numerics/source_search.h"
+#include "numerics/interpolation/box_tree.h"
+#include "numerics/interpolation/geometry.h"
+#include "numerics/interpolation/interpolation.h"
+#include "numerics/interpolation/source_search.h"
 #include "numerics/test_fields.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"

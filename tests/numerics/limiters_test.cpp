@@ -1,9 +1,9 @@
-#include "numerics/limiters.h"
+#include "numerics/gradients/limiters.h"
 
 #include <gtest/gtest.h>
 
-#include "numerics/derivatives.h"
 #include "numerics/flow_on_grid.h"
+#include "numerics/gradients/derivatives.h"
 
 namespace kor {
 namespace {

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/test_grids.h"
 
 namespace kor {

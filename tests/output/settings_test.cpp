@@ -4,9 +4,9 @@
 #include "base/calendar.h"
 #include "base/run_state.h"
 #include "base/text_stream.h"
-#include "flow/flow_state.h"
 #include "output/output.h"
 #include "output/output_groups.h"
+#include "state/flow_state.h"
 #include "support/fatal_message.h"
 
 namespace kor {

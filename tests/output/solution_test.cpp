@@ -11,15 +11,15 @@
 #include "coupling/steering.h"
 #include "datafile/plain_hdf5.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
-#include "forcing/wind_state.h"
 #include "grid/grid.h"
-#include "numerics/derivatives.h"
-#include "numerics/interpolation.h"
+#include "numerics/gradients/derivatives.h"
+#include "numerics/interpolation/interpolation.h"
 #include "output/output.h"
 #include "output/output_groups.h"
-#include "salinity/sal_state.h"
-#include "sediment/sed_state.h"
+#include "state/fric_state.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
+#include "state/wind_state.h"
 #include "support/fatal_message.h"
 #include "support/test_grids.h"
 
@@ -328,7 +328,7 @@ TEST_F(Solution, EachSwitchAddsItsFields) {
     for (const char* name : {"d2udx2", "d2udy2", "d2vdx2", "d2vdy2"})
         EXPECT_NEAR(written(name).at(cell - 1), ++curvature, 1e-4) << name;
 
-    timing.temporal_scheme = 1;
+    timing.temporal_scheme = scheme_two_level;
     flow.h(cell) = 4.0f, flow.h1(cell) = 3.0f;  // a quarter of its water has come from nowhere
     write_with(&out_state::vol_res_output);
     EXPECT_NEAR(written("Vol_Per_Err").at(cell - 1), 25.0, 1e-4);

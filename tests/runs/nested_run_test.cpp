@@ -7,9 +7,9 @@
 #include <cstdio>
 #include <numbers>
 
-#include "boundary/adcirc_mesh.h"
-#include "grid/grid_def.h"
+#include "boundary/tides/adcirc_mesh.h"
 #include "io/datasets.h"
+#include "state/grid_def.h"
 #include "support/program_run.h"
 #include "support/test_grids.h"
 

@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "base/calendar.h"
-#include "boundary/tidal_database.h"
+#include "boundary/tides/tidal_database.h"
 #include "datafile/plain_hdf5.h"
 #include "datafile/zelb.h"
 #include "io/series.h"

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "boundary/lattice_mesh.h"
-#include "boundary/tidal_database.h"
+#include "boundary/tides/tidal_database.h"
 #include "step_lines.h"
 #include "support/program_run.h"
 #include "support/test_grids.h"

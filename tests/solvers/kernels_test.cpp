@@ -5,13 +5,13 @@
 #include <limits>
 #include <vector>
 
-#include "grid/grid_def.h"
 #include "solvers/compressed_rows.h"
 #include "solvers/incomplete_lu.h"
 #include "solvers/matrix_product.h"
 #include "solvers/row_schedule.h"
 #include "solvers/solver_def.h"
 #include "solvers/vector_kernels.h"
+#include "state/grid_def.h"
 #include "support/test_grids.h"
 
 namespace kor {

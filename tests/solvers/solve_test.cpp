@@ -3,10 +3,10 @@
 
 #include <cmath>
 
-#include "flow/flow_state.h"
-#include "grid/grid_def.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/solver_def.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "support/test_grids.h"
 
 namespace kor {
@@ -172,7 +172,7 @@ TEST(Solve, RelaxesAndMeasuresTheResidual) {
     const cell_array<float> sp(8, -4.0f);
     phi(1) = 2.0f, phi(2) = 3.0f, phi(3) = 7.0f;
     solver.relax[eq_u] = 0.5f;
-    solver.solver_status = 3;
+    solver.solver_status = status_reduce_next_step;
     solve(acoef, su, sp, res, phi, eq_u);
     // diagonal 8 / 0.5 = 16; source 5 + 0.5 * 16 * phi
     EXPECT_FLOAT_EQ(su(1), 21.0f);

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "grid/grid_def.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 #include "support/take_cards.h"
 
 namespace kor {

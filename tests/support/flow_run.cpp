@@ -4,16 +4,16 @@
 #include <iostream>
 
 #include "boundary/boundary.h"
-#include "boundary/boundary_state.h"
 #include "control/control.h"
-#include "coupling/steering.h"
 #include "flow/flow.h"
-#include "flow/fric_state.h"
 #include "forcing/forcing.h"
-#include "grid/grid_def.h"
-#include "numerics/derivatives.h"
-#include "numerics/interpolation.h"
+#include "numerics/gradients/derivatives.h"
+#include "numerics/interpolation/interpolation.h"
 #include "solvers/solver_def.h"
+#include "state/boundary_state.h"
+#include "state/fric_state.h"
+#include "state/grid_def.h"
+#include "state/steer_state.h"
 #include "support/take_cards.h"
 
 namespace kor {

@@ -1,0 +1,210 @@
+// From the buffered records of a parent simulation to the boundaries that lie in it: in space once for every
+// new record, in time in every step.
+#include <algorithm>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/table_interpolation.h"
+#include "boundary/nesting/nested_solution.h"
+#include "io/series.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+
+namespace kor {
+
+namespace {
+
+// The records that a boundary keeps beside those of its parent; both grow later from column to column.
+struct nested_series {
+    const array1<float>& parent_times;
+    array1<float>& times;
+    struct component {
+        const array2<float>& parent;  // (parent cell, record)
+        array2<float>& values;        // (j, record)
+    };
+    std::vector<component> components;
+    float missing;  // where the parent has no value
+};
+
+bool is_filled(const nested_series& series) { return series.times(1) != series.times(series.times.extent()); }
+
+void take_record(const bnd_nest_wse_rec& boundary, const nested_series& series, int from, int to) {
+    series.times(to) = series.parent_times(from);
+    for (const auto& component : series.components)
+        nest_interp_stencil(boundary, series.missing, &component.parent(1, from), &component.values(1, to));
+}
+
+// Brings the records up to the current time and calls taken(column) for every new one.
+template <class Taken>
+void keep_up(const bnd_nest_wse_rec& boundary, const nested_series& series, Taken taken) {
+    const int last = series.times.extent();
+    if (!is_filled(series))
+        for (int column = 1; column <= last; ++column) {
+            take_record(boundary, series, column, column);
+            taken(column);
+        }
+    while (timing.time_hrs > series.times(std::max(last - 1, 2))) {
+        const auto& parent_times = series.parent_times;
+        const auto next = std::find_if(parent_times.begin(), parent_times.end(),
+                                       [&](float time) { return time > series.times(last); });
+        if (next == parent_times.end()) break;
+        drop_oldest_record(series.times);
+        for (const auto& component : series.components) drop_oldest_record(component.values);
+        take_record(boundary, series, int(next - parent_times.begin()) + 1, last);
+        taken(last);
+    }
+}
+
+// The weights of the records at the current time. Outside their times the first or the last record holds.
+class time_weights {
+  public:
+    explicit time_weights(const array1<float>& times) {
+        plagr_fit(times.extent(), times.data(), timing.time_hrs, most_, weights_, times.extent() - 1, order_,
+                  first_);
+    }
+    template <class F>
+    void for_each(F f) const {
+        for (int k = 0; k <= order_; ++k) f(first_ + k, weights_[k]);
+    }
+
+  private:
+    static constexpr int most_ = 3;  // no more than a parabola
+    float weights_[most_];
+    int order_ = 0, first_ = 1;
+};
+
+// Between the nearest records that have a level, before and after the current time.
+float level_around_gap(const array1<float>& times, const array2<float>& levels, int j) {
+    int before = 0, after = 0;
+    for (int k = 1; k <= times.extent(); ++k) {
+        if (levels(j, k) == no_level) continue;
+        if (times(k) <= timing.time_hrs) before = k;
+        if (times(k) > timing.time_hrs && after == 0) after = k;
+    }
+    if (before == 0 && after == 0) return no_level;
+    if (before == 0 || after == 0) return levels(j, before + after);
+    const float w = (timing.time_hrs - times(before)) / (times(after) - times(before));
+    return (1.0f - w) * levels(j, before) + w * levels(j, after);
+}
+
+void write_record(const std::string& file, float time, const array1<float>& values) {
+    tsd_write_row(file, values.extent(), 3600.0f * time, values);
+}
+
+void report_large_velocities(const bnd_nest_wsevel_rec& boundary, const char* heading) {
+    constexpr float large = 3.0f;  // m/s
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        const float u = boundary.u_now(j), v = boundary.v_now(j);
+        if (std::abs(u) <= large && std::abs(v) <= large) continue;
+        std::string idx = " " + free_form(boundary.interp_idx(0, j)), coef;
+        for (int k = 1; k <= boundary.npts; ++k) {
+            idx += " " + free_form(boundary.interp_idx(k, j));
+            coef += " " + free_form(boundary.interp_coef(k, j));
+        }
+        diag_print_warning(heading, "   Cell: " + free_form(j),
+                           "   Velocities: " + free_form(u) + " " + free_form(v),
+                           "   Interpolation Index:" + idx, "   Interpolation Coeff:" + coef);
+    }
+}
+
+}  // namespace
+
+float nest_rotation(const bnd_parent_rec& parent) {
+    return grid.grid_angle - (parent.parent_kind == flow_parent ? parent.par_angle : 0.0f);
+}
+
+void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
+                         float* values) {
+    constexpr float least = -90.0f;  // what lies below is no value
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        float sum = 0.0f, weights = 0.0f;
+        for (int k = 1; k <= boundary.interp_idx(0, j); ++k) {
+            const float value = parent_values[boundary.interp_idx(k, j) - 1];
+            if (!(value > least)) continue;
+            sum += boundary.interp_coef(k, j) * value;
+            weights += boundary.interp_coef(k, j);
+        }
+        values[j - 1] = weights >= 1e-4f ? sum / weights : missing;
+    }
+}
+
+void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels) {
+    if (std::find(levels.begin(), levels.end(), no_level) == levels.end()) return;
+    const array1<float> given = levels;
+    const int n = levels.extent();
+    for (int j = 1; j <= n; ++j) {
+        if (given(j) != no_level) continue;
+        int below = j - 1, above = j + 1;
+        while (below > 0 && given(below) == no_level) --below;
+        while (above <= n && given(above) == no_level) ++above;
+        if (below > 0 && above <= n) {
+            const float f = float(j - below) / float(above - below);
+            levels(j) = (1.0f - f) * given(below) + f * given(above);
+        } else if (below > 0 || above <= n) {
+            levels(j) = given(below > 0 ? below : above);
+        } else if (flow.iwet(boundary.cells(j)) == 1) {
+            diag_print_warning("Could not fill-in gap", "  Boundary String Cell: " + free_form(j));
+        }
+    }
+}
+
+void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
+    const nested_series series = {
+        parent.wse_times, boundary.wse_times, {{parent.wse_buf, boundary.wse_buf}}, no_level};
+    if (!is_filled(series) && boundary.wse_out)
+        tsd_write_header(boundary.wse_out_file, "Boundary WSE", "Unassigned", boundary.ncells, 0,
+                         timing.start_daynum);
+    array1<float> row(boundary.wse_out ? boundary.ncells : 0);
+    keep_up(boundary, series, [&](int column) {
+        if (!boundary.wse_out) return;
+        std::copy_n(&boundary.wse_buf(1, column), boundary.ncells, row.begin());
+        write_record(boundary.wse_out_file, boundary.wse_times(column), row);
+    });
+
+    const time_weights now(boundary.wse_times);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        float level = 0.0f;
+        bool complete = true;
+        now.for_each([&](int record, float weight) {
+            level += weight * boundary.wse_buf(j, record);
+            complete = complete && boundary.wse_buf(j, record) != no_level;
+        });
+        boundary.wse_now(j) = complete ? level : level_around_gap(boundary.wse_times, boundary.wse_buf, j);
+    }
+    nest_fill_gaps(boundary, boundary.wse_now);
+}
+
+void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary) {
+    const nested_series series = {parent.vel_times,
+                                  boundary.vel_times,
+                                  {{parent.u_buf, boundary.u_buf}, {parent.v_buf, boundary.v_buf}},
+                                  0.0f};
+    if (!is_filled(series) && boundary.vel_out)
+        tsd_write_header(boundary.vel_out_file, "Boundary Vel", "Unassigned", 2 * boundary.ncells, 0,
+                         timing.start_daynum);
+    array1<float> row(boundary.vel_out ? 2 * boundary.ncells : 0);
+    keep_up(boundary, series, [&](int column) {
+        if (!boundary.vel_out) return;
+        for (int j = 1; j <= boundary.ncells; ++j) {
+            row(2 * j - 1) = boundary.u_buf(j, column);
+            row(2 * j) = boundary.v_buf(j, column);
+        }
+        write_record(boundary.vel_out_file, boundary.vel_times(column), row);
+    });
+
+    const time_weights now(boundary.vel_times);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        boundary.u_now(j) = boundary.v_now(j) = 0.0f;
+        now.for_each([&](int record, float weight) {
+            boundary.u_now(j) += weight * boundary.u_buf(j, record);
+            boundary.v_now(j) += weight * boundary.v_buf(j, record);
+        });
+    }
+    const bool before_first = timing.time_hrs <= boundary.vel_times(1);
+    report_large_velocities(boundary,
+                            before_first ? "Large forcing velocities" : "Large forcing velocities found");
+    report_large_velocities(boundary, "Large forcing velocities found");
+}
+
+}  // namespace kor

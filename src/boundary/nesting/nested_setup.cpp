@@ -1,0 +1,171 @@
+// Completes parent simulations and the boundaries that lie in them: the parent's grid and clock, and for
+// every boundary cell its place in that grid.
+#include "base/messages.h"
+#include "base/text.h"
+#include "boundary/nesting/nested_solution.h"
+#include "boundary/nesting/nesting.h"
+#include "boundary/setup/boundary_setup.h"
+#include "boundary/tides/adcirc_mesh.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+
+namespace kor {
+
+namespace {
+
+// Of the parent's start and its distance from the start of this run, each gives the other.
+void settle_start(bnd_parent_rec& parent) {
+    if (is_given(parent.time_offset) && !is_given(parent.par_start_day))
+        parent.par_start_day = timing.start_daynum + parent.time_offset / 24.0;
+    if (is_given(parent.par_start_day) && !is_given(parent.time_offset))
+        parent.time_offset = float((parent.par_start_day - timing.start_daynum) * 24.0);
+}
+
+void setup_flow_parent(bnd_parent_rec& parent) {
+    parent.parent_kind = flow_parent;
+    parent.time_scale = 1.0;
+    settle_start(parent);
+    const double start_day = nest_read_control(parent);
+    if (!is_given(parent.par_start_day)) parent.par_start_day = start_day;
+    if (!is_given(parent.par_start_day)) {
+        diag_print_warning("Missing starting date of the parent simulation",
+                           "  Card file: " + parent.control_file,
+                           "  The parent is taken to start together with this run");
+        parent.par_start_day = timing.start_daynum;
+    }
+    settle_start(parent);
+    if (lowercase(fileext(parent.grid_file)).starts_with("2dm"))
+        diag_print_error("A parent simulation on a mesh cannot drive a nested boundary",
+                         "  Parent grid: " + parent.grid_file);
+    if (parent.telescoping)
+        nest_read_grid(parent);
+    else
+        nest_read_grid_zelb(parent);
+}
+
+void setup_adcirc_parent(bnd_parent_rec& parent) {
+    parent.parent_kind = adcirc_parent;
+    parent.time_scale = 1.0 / 3600.0;
+    settle_start(parent);
+    if (!is_given(parent.time_offset))
+        diag_print_warning("Missing RELATIVE_START_TIME of the parent simulation",
+                           "  Parent grid: " + parent.grid_file,
+                           "  The parent is taken to start together with this run");
+    adcirc_mesh mesh = adcirc_read_grid(parent.grid_file);
+    parent.par_x = std::move(mesh.x);
+    parent.par_y = std::move(mesh.y);
+    parent.elem = std::move(mesh.elem);
+    parent.npar = parent.par_x.extent();
+    parent.nelem = parent.elem.extent(2);
+    parent.nfacemax = 3;
+    proj_record& proj = parent.par_proj;
+    if (proj.horizontal_datum == datum_local || proj.coordinate_system == system_local) {
+        diag_print_warning("No horizontal projection defined for ADCIRC grid",
+                           "   Assuming Geographic, NAD83, Degrees");
+        proj = geographic_nad83(proj.coordinate_zone);
+    }
+    proj_convert(proj, grid.grid_proj, parent.npar, parent.par_x.data(), parent.par_y.data(),
+                 grid.grid_latitude);
+}
+
+// The cells of a flow model parent keep their own frame, so the boundary cells go into its projection. The
+// nodes of a mesh have come into that of the grid.
+void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
+    constexpr float taper = 1.0e6f;  // m
+    array1<float> x = boundary.cell_x, y = boundary.cell_y;
+    if (parent.parent_kind == adcirc_parent) {
+        boundary.npts = 3;
+        interp_coef_tri2pts(parent.par_x, parent.par_y, parent.elem, x, y, taper, boundary.interp_idx,
+                            boundary.interp_coef);
+        return;
+    }
+    boundary.npts = 4;
+    proj_convert(grid.grid_proj, parent.par_proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude);
+    const rectangular_cells cells = {parent.npar,  parent.origin_x, parent.origin_y, parent.par_angle,
+                                     parent.par_x, parent.par_y,    parent.dx,       parent.dy,
+                                     parent.nbr,   parent.nbr_side, parent.nface};
+    interp_coef_grid2pts(cells, x, y, taper, boundary.interp_idx, boundary.interp_coef);
+}
+
+// A solution in a data file may lie under the name that the tools for these files give it.
+void find_adcirc_solution(const std::string& what, const std::string& dataset, const std::string& file,
+                          const char* default_path, std::string& path) {
+    if (!file_exists(file)) diag_print_error("Could not find parent " + what + " solution file: ", file);
+    if (!fileext(file).starts_with("h5")) path.clear();
+    if (!path.empty() || !fileext(file).starts_with("h5")) return;
+    path = default_path;
+    diag_print_warning("Path not specified for " + dataset + " in ZELB file",
+                       "  Setting path to default: " + path);
+}
+
+float rotation_in_radians(const bnd_parent_rec& parent) { return nest_rotation(parent) * 0.017453292f; }
+
+}  // namespace
+
+float nest_setup_kor(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
+    setup_flow_parent(parent);
+    find_stencil(boundary, parent);
+    return rotation_in_radians(parent);
+}
+
+float nest_setup_adcirc(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
+    setup_adcirc_parent(parent);
+    find_stencil(boundary, parent);
+    find_adcirc_solution("water level", "water level", parent.wse_sol_file,
+                         "Datasets/Water Surface Elevation (63)", parent.wse_sol_path);
+    if (parent.need_vel)
+        find_adcirc_solution("current velocity", "depth-averaged current velocity", parent.vel_sol_file,
+                             "Datasets/Depth-averaged Velocity (64)", parent.vel_sol_path);
+    return rotation_in_radians(parent);
+}
+
+void locate_cells(bnd_mapped_level& boundary) {
+    const bool mesh = grid.grid_type == grid_mesh;
+    const cell_array<float>&x = mesh ? grid.x : grid.xglobal, &y = mesh ? grid.y : grid.yglobal;
+    boundary.cell_x.alloc(boundary.ncells);
+    boundary.cell_y.alloc(boundary.ncells);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        boundary.cell_x(j) = x(boundary.cells(j));
+        boundary.cell_y(j) = y(boundary.cells(j));
+    }
+}
+
+void bound_setup(bnd_parent_rec& parent) {
+    if (fileext(parent.control_file) == "korcards")
+        setup_flow_parent(parent);
+    else
+        setup_adcirc_parent(parent);
+    parent.wse_times.alloc(parent.torder + 1);
+    parent.wse_buf.alloc(parent.npar, parent.torder + 1);
+    if (!parent.need_vel) return;
+    parent.vel_times.alloc(parent.vel_torder + 1);
+    parent.u_buf.alloc(parent.npar, parent.vel_torder + 1);
+    parent.v_buf.alloc(parent.npar, parent.vel_torder + 1);
+}
+
+void bound_setup(bnd_nest_wse_rec& boundary) {
+    locate_cells(boundary);
+    alloc_levels(boundary);
+    boundary.wse_times.alloc(boundary.torder + 1);
+    boundary.wse_buf.alloc(boundary.ncells, boundary.torder + 1);
+    find_stencil(boundary, bnd.parents[boundary.parent - 1]);
+}
+
+void bound_setup(bnd_nest_wsevel_rec& boundary) {
+    bound_setup(static_cast<bnd_nest_wse_rec&>(boundary));
+    alloc_velocities(boundary, boundary.ncells);
+    boundary.vel_times.alloc(boundary.vel_torder + 1);
+    boundary.u_buf.alloc(boundary.ncells, boundary.vel_torder + 1);
+    boundary.v_buf.alloc(boundary.ncells, boundary.vel_torder + 1);
+}
+
+void release_parent_grids() {
+    for (bnd_parent_rec& parent : bnd.parents) {
+        for (auto* values : {&parent.nbr, &parent.nbr_side, &parent.elem}) values->release();
+        for (auto* values : {&parent.dx, &parent.dy}) values->release();
+        for (auto* values : {&parent.nface, &parent.active}) values->release();
+    }
+}
+
+}  // namespace kor

@@ -1,0 +1,36 @@
+// The solution of a parent simulation at the current time, on its way to the boundaries that lie in it.
+#pragma once
+
+#include <algorithm>
+
+#include "state/boundary_state.h"
+
+namespace kor {
+
+// Bring the buffered records of the parent up to the current time. Once per step, before the boundaries.
+void nest_read_wse(bnd_parent_rec& parent);
+void nest_read_vel(bnd_parent_rec& parent);
+
+// Give a boundary the parent's levels and velocities at its cells: wse_now, and u_now and v_now along the
+// parent's axes. A cell that the parent cannot serve gets no_level.
+inline constexpr float no_level = -999.0f;
+void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary);
+void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary);
+
+// By how many degrees the grid's axes are turned from those of the parent's velocities. ADCIRC solutions
+// point east and north.
+float nest_rotation(const bnd_parent_rec& parent);
+
+// Their steps: the parent's values at the boundary cells, and the levels of cells without one, from their
+// neighbours along the string.
+void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
+                         float* values);
+void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels);
+
+// Makes room for a later record in a buffer whose last index counts the records.
+template <int Rank>
+void drop_oldest_record(array<float, Rank>& buffer) {
+    std::shift_left(buffer.begin(), buffer.end(), buffer.size() / buffer.extent(Rank));
+}
+
+}  // namespace kor

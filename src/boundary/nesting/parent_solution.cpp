@@ -1,0 +1,178 @@
+// Follows the solution of a parent simulation: of all its records in time only a few stay in memory, and move
+// forward with the clock of this run.
+#include <algorithm>
+#include <fstream>
+#include <span>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/text.h"
+#include "boundary/nesting/nested_solution.h"
+#include "boundary/nesting/nesting.h"
+#include "datafile/zelb.h"
+#include "io/adcirc.h"
+#include "io/datasets.h"
+#include "state/flow_state.h"
+
+namespace kor {
+
+// Snapshots in a text file, which may be far larger than memory.
+class snapshot_file {
+  public:
+    explicit snapshot_file(const std::string& name) : name_(name), file_(system_path(name)) {
+        std::string header;
+        if (!std::getline(file_, header) || !std::getline(file_, header))
+            diag_print_error("Could not read parent solution file: ", name);
+    }
+
+    // The next snapshot at the front of a stream that holds all of it: a line for its time, and at most one
+    // for each of its numbers.
+    text_stream& next(int nnodes, int numbers_per_node) {
+        const long long needed = 1 + (long long)nnodes * numbers_per_node;
+        passed_ += ahead_.line_number();
+        std::string text, line;
+        long long nlines = 0;
+        for (std::string_view rest; ahead_.next_line(rest); ++nlines) text.append(rest) += '\n';
+        for (; nlines < needed && std::getline(file_, line); ++nlines) text.append(line) += '\n';
+        ahead_ = text_stream::from_text(std::move(text), name_ + " behind line " + std::to_string(passed_));
+        return ahead_;
+    }
+
+  private:
+    std::string name_;
+    std::ifstream file_;
+    long long passed_ = 2;  // lines of the file before those in the stream
+    text_stream ahead_ = text_stream::from_text("");
+};
+
+namespace {
+
+// The water levels or the velocities of a parent: where they come from and where they are buffered.
+struct parent_series {
+    const std::string &file, &path;
+    const char* label;          // for messages
+    const char* snapshot_kind;  // extension of its text files
+    std::shared_ptr<snapshot_file>& snapshots;
+    int& nread;
+    array1<float>& times;
+    std::vector<array2<float>*> components;  // (parent cell, record)
+};
+
+bool has_kind(const parent_series& series, std::string_view kind) {
+    return fileext(series.file).starts_with(kind);
+}
+
+// One column of the buffer, of the levels or of one component of the velocities.
+std::span<float> buffered(const parent_series& series, std::size_t component, int column) {
+    array2<float>& values = *series.components[component];
+    return {&values(1, column), std::size_t(values.extent(1))};
+}
+
+// These two read the next record into one column of the buffer and return its time in the file.
+
+double read_snapshot(const parent_series& series, int nnodes, int column) {
+    float seconds = 0.0f;
+    text_stream& in = series.snapshots->next(nnodes, int(series.components.size()) + 1);
+    if (series.components.size() == 1)
+        adcirc_read_fort63(in, seconds, buffered(series, 0, column));
+    else
+        adcirc_read_fort64(in, seconds, buffered(series, 0, column), buffered(series, 1, column));
+    return seconds;
+}
+
+double read_dataset_step(const parent_series& series, int ncells, int column) {
+    zl_file file;
+    zl_group dataset;
+    zl_id status = 0;
+    int nsteps = 0, nvalues = 0;
+    zelb_open_file(series.file, zelb_read_only, file, status);
+    if (status >= 0) zelb_open_group(file, series.path, dataset, status);
+    if (status >= 0) zelb_get_dataset_num_times(dataset, nsteps, status);
+    if (status >= 0) zelb_get_dataset_num_values(dataset, nvalues, status);
+    if (status < 0 || series.nread > nsteps) bnd_dataset_not_found(series.file, series.path, series.label);
+    if (nvalues != ncells)
+        diag_print_error("The parent solution does not belong to the parent grid", "  File: " + series.file,
+                         "  Path: " + series.path,
+                         "  Values: " + free_form(nvalues) + ", cells or nodes: " + free_form(ncells));
+
+    const std::size_t ncomponents = series.components.size();
+    std::vector<double> times(nsteps);
+    std::vector<float> step(ncomponents * ncells);  // the components side by side for every cell
+    zelb_read_dataset_times(dataset, nsteps, times, status);
+    if (status >= 0 && ncomponents == 1)
+        zelb_read_scalar_values_timestep(dataset, series.nread, ncells, step, status);
+    else if (status >= 0)
+        zelb_read_vector_values_timestep(dataset, series.nread, ncells, int(ncomponents), step, status);
+    if (status < 0) bnd_dataset_not_found(series.file, series.path, series.label);
+    for (std::size_t c = 0; c < ncomponents; ++c) {
+        const std::span<float> values = buffered(series, c, column);
+        for (std::size_t i = 0; i < values.size(); ++i) values[i] = step[i * ncomponents + c];
+    }
+    return times[series.nread - 1];
+}
+
+void read_record(const bnd_parent_rec& parent, const parent_series& series, int column) {
+    ++series.nread;
+    // The usual failure is a solution that is too short, and the readers' own messages do not say so.
+    const input_place place([&] {
+        const std::string needed = "Record " + free_form(series.nread) + " is needed at hour " +
+                                   free_form(timing.time_hrs) + " of this run";
+        return series.nread == 1 ? needed : needed + ": a parent solution must reach beyond its end";
+    });
+    const double time = series.snapshots ? read_snapshot(series, parent.npar, column)
+                                         : read_dataset_step(series, parent.npar, column);
+    const float offset = is_given(parent.time_offset) ? parent.time_offset : 0.0f;
+    series.times(column) = float(time * parent.time_scale + offset);
+}
+
+void open_solution(const parent_series& series) {
+    if (has_kind(series, "h5")) return;
+    if (!has_kind(series, series.snapshot_kind))
+        diag_print_error("Format not understood for file: ", series.file);
+    series.snapshots = std::make_shared<snapshot_file>(series.file);
+}
+
+void keep_up(const bnd_parent_rec& parent, const parent_series& series) {
+    const int last = series.times.extent();
+    // A solution that was continued from an earlier state has some times twice.
+    const auto read_later_record = [&](int column) {
+        do read_record(parent, series, column);
+        while (column > 1 && series.times(column) <= series.times(column - 1));
+    };
+    if (series.nread == 0) {
+        open_solution(series);
+        for (int column = 1; column <= last; ++column) read_later_record(column);
+    }
+    // With three records or more the last one lies ahead, for a curve through them.
+    while (timing.time_hrs >= series.times(std::max(last - 1, 2))) {
+        drop_oldest_record(series.times);
+        for (array2<float>* values : series.components) drop_oldest_record(*values);
+        read_later_record(last);
+    }
+}
+
+}  // namespace
+
+void nest_read_wse(bnd_parent_rec& parent) {
+    keep_up(parent, {parent.wse_sol_file,
+                     parent.wse_sol_path,
+                     "Water Elevation",
+                     "63",
+                     parent.wse_snapshots,
+                     parent.wse_nread,
+                     parent.wse_times,
+                     {&parent.wse_buf}});
+}
+
+void nest_read_vel(bnd_parent_rec& parent) {
+    keep_up(parent, {parent.vel_sol_file,
+                     parent.vel_sol_path,
+                     "Current Velocity",
+                     "64",
+                     parent.vel_snapshots,
+                     parent.vel_nread,
+                     parent.vel_times,
+                     {&parent.u_buf, &parent.v_buf}});
+}
+
+}  // namespace kor

@@ -1,0 +1,192 @@
+// Boundary ID files and the walk along their strings. A string is a row of cells, in a data file or a text
+// file of numbered strings, or a row of mesh nodes, in such a text file or with the mesh itself.
+#include "boundary/setup/boundary_strings.h"
+
+#include <set>
+
+#include "base/text.h"
+#include "base/text_stream.h"
+#include "datafile/zelb.h"
+#include "grid/grid.h"
+
+namespace kor {
+
+// One string of a text file: the file tells the number of its strings, then for each one its length and its
+// numbers.
+std::vector<int> bound_bid_read(const std::string& file, int number) {
+    if (!file_exists(file)) diag_print_error("Could not find the Boundary ID file: ", file);
+    const auto unreadable = [&] { diag_print_error("Could not read Boundary ID File: ", file); };
+    text_stream in(file);
+    int nstrings = 0;
+    if (read_free(in, nstrings) != read_status::ok) unreadable();
+    if (number > nstrings)
+        diag_print_error("Boundary ID number is larger than the number of ",
+                         "  strings in the Boundary ID File: ", file);
+    if (number < 1) unreadable();
+    std::vector<int> values;
+    for (int string = 1; string <= number; ++string) {
+        int n = 0;
+        if (read_free(in, n) != read_status::ok || n < (string == number ? 1 : 0)) unreadable();
+        values.clear();
+        if (n == 0) continue;
+        free_reader reader(in);
+        for (int value = 0; int(values.size()) < n; values.push_back(value))
+            if (!reader.read(value)) unreadable();
+    }
+    return values;
+}
+
+std::vector<int> bound_zelb_cells_read(const std::string& file, const std::string& path) {
+    zl_file data;
+    zl_id status = 0;
+    zelb_open_file(file, zelb_read_only, data, status);
+    if (status < 0)
+        diag_print_error("Could not open ZELB Boundary ID File: ", file, "  Check the input and rerun");
+    const auto wrong_path = [&] {
+        diag_print_error("Incorrect Boundary ID Path", "  File " + file, "  Path " + path,
+                         "  Check the input and rerun");
+    };
+    zl_group group;
+    int n = 0;
+    zelb_open_group(data, path, group, status);
+    if (status >= 0) zelb_get_property_number(group, "Cells", n, status);
+    if (status < 0 || n < 1 || n > grid.ncells) wrong_path();
+    std::vector<int> cells(n);
+    zelb_read_int_property(group, "Cells", n, cells, status);
+    if (status < 0) wrong_path();
+    return cells;
+}
+
+std::vector<int> bound_nodestring_get(int number) {
+    if (number < 1 || number > int(grid.nodestrings.size())) diag_print_error("Boundary ID does not exist");
+    return grid.nodestrings[number - 1].nodes;
+}
+
+namespace {
+
+message_lines with_string(const bnd_string& boundary, message_lines lines) {
+    lines.push_back("  Boundary ID file: " + boundary.bid_file);
+    lines.push_back("  Boundary ID:      " + boundary.bid_path);
+    return lines;
+}
+
+[[noreturn]] void string_error(const bnd_string& boundary, const std::string& reason) {
+    diag_print_error(with_string(boundary, {"Invalid boundary string", "  " + reason}));
+}
+
+// The cells or nodes of the string, as their file numbers them.
+std::vector<int> read_string(const bnd_string& boundary) {
+    const std::string extension = lowercase(fileext(boundary.bid_file));
+    if (extension == "h5") {
+        if (boundary.bid_kind == node_string) diag_print_error("Only cellstrings allowed in *.h5 files");
+        return bound_zelb_cells_read(boundary.bid_file, boundary.bid_path);
+    }
+    if (extension == "2dm") {
+        if (boundary.bid_kind == cell_string) diag_print_error("Only nodestrings allowed in *.2dm files");
+        return bound_nodestring_get(boundary.bid);
+    }
+    return bound_bid_read(boundary.bid_file, boundary.bid);
+}
+
+bool is_outer_face(int k, int i) { return grid.cell2cell(k, i) > grid.ncells; }
+
+// The boundary faces of a row of active cells. A cell inside the row has all its outer faces there. A cell at
+// an end may also face out across the row, at a corner or a step of the coast: it takes only the sides on
+// which its neighbour in the row faces out.
+template <class Side>
+std::vector<boundary_face> faces_along(const std::vector<int>& cells, Side side_of) {
+    std::vector<boundary_face> found;
+    const auto add_outer_faces = [&](int i) {
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (is_outer_face(k, i)) found.push_back({i, k});
+    };
+    const auto add_outer_face = [&](int i, int side) {
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (is_outer_face(k, i) && side_of(k, i) == side) return found.push_back({i, k});
+    };
+    const auto add_end = [&](int end, int inner) {
+        for (int k = 1; k <= grid.ncface(inner); ++k)
+            if (is_outer_face(k, inner)) add_outer_face(end, side_of(k, inner));
+    };
+    const std::size_t n = cells.size();
+    if (n == 1) {
+        add_outer_faces(cells[0]);
+        return found;
+    }
+    add_end(cells[0], cells[1]);
+    for (std::size_t j = 1; j + 1 < n; ++j) add_outer_faces(cells[j]);
+    add_end(cells[n - 1], cells[n - 2]);
+    return found;
+}
+
+// The outer face that joins two mesh nodes; cell 0 when there is none.
+boundary_face face_between(int a, int b) {
+    for (int j = 1; j <= grid.nncell(a); ++j) {
+        const int i = grid.node2cell(j, a);
+        if (i > grid.ncells) continue;
+        for (int k = 1; k <= grid.ncface(i); ++k) {
+            const int start = grid.cell2node(k, i);
+            const int end = grid.cell2node(k < grid.ncface(i) ? k + 1 : 1, i);
+            if (((start == a && end == b) || (start == b && end == a)) && is_outer_face(k, i)) return {i, k};
+        }
+    }
+    return {0, 0};
+}
+
+std::vector<boundary_face> bound_nodes_to_faces(const bnd_string& boundary, const std::vector<int>& nodes) {
+    if (grid.grid_type != grid_mesh) string_error(boundary, "A node string needs a grid with nodes");
+    for (int node : nodes)
+        if (node < 1 || node > grid.nnodes)
+            string_error(boundary, "The mesh has no node " + std::to_string(node));
+    std::vector<boundary_face> found;
+    for (std::size_t j = 1; j < nodes.size(); ++j) {
+        found.push_back(face_between(nodes[j - 1], nodes[j]));
+        if (found.back().cell == 0)
+            string_error(boundary, "No face on the edge of the mesh joins its nodes " +
+                                       std::to_string(nodes[j - 1]) + " and " + std::to_string(nodes[j]));
+    }
+    return found;
+}
+
+}  // namespace
+
+std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells) {
+    return faces_along(cells, [](int k, int i) { return int(grid.face_dir(k, i)); });
+}
+
+std::vector<boundary_face> bound_cellstring_faces_bynum(const std::vector<int>& cells) {
+    return faces_along(cells, [](int k, int) { return k; });
+}
+
+void bound_cells_from_id(bnd_string& boundary) {
+    std::vector<int> string = read_string(boundary);
+    std::vector<boundary_face> found;
+    if (boundary.bid_kind == cell_string) {
+        if (grid.grid_type == grid_mesh) string_error(boundary, "A mesh takes node strings only");
+        grid_full2active_ids(string);
+        found = bound_cellstring_faces(string);
+    } else if (boundary.bid_kind == node_string) {
+        found = bound_nodes_to_faces(boundary, string);
+    } else {
+        diag_print_error("Invalid boundary string type");
+    }
+    if (found.empty()) string_error(boundary, "None of its cells lies on the edge of the grid");
+    set_faces(boundary, found);
+}
+
+void drop_repeated_faces(bnd_string& boundary) {
+    std::set<std::pair<int, int>> seen;
+    std::vector<boundary_face> kept;
+    for (int j = 1; j <= boundary.ncells; ++j)
+        if (seen.emplace(boundary.cells(j), boundary.faces(j)).second)
+            kept.push_back({boundary.cells(j), boundary.faces(j)});
+    set_faces(boundary, kept);
+}
+
+void warn_about(const bnd_string& boundary, message_lines lines) {
+    lines = with_string(boundary, std::move(lines));
+    lines.push_back("  " + boundary.card);
+    diag_print_warning(lines);
+}
+
+}  // namespace kor

@@ -1,0 +1,107 @@
+// Fills a boundary with the constituents of a tidal database: their amplitudes and phases at every boundary
+// cell, and what they need to be summed at any time of the run.
+#include "boundary/tides/tidal_database.h"
+
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/vector_field.h"
+#include "boundary/tides/tidal_extract.h"
+#include "geo/projection.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+
+namespace kor {
+
+void warn_outside_database(int npoints, const std::string& name) {
+    if (npoints > 0)
+        diag_print_warning("Boundary cells outside the tidal database have no tide", "  Database: " + name,
+                           "  Cells: " + free_form(npoints));
+}
+
+namespace {
+
+constexpr float radians = 0.017453292f;  // per degree
+
+tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
+    proj_record& proj = boundary.db_proj;
+    if (proj.horizontal_datum == datum_local) {
+        diag_print_warning("Tidal Database Horizontal Projection not specified",
+                           " Assuming Projection: Geographic, NAD83, degrees");
+        proj = geographic_nad83(proj.coordinate_zone);
+    }
+    array1<float> x = boundary.cell_x, y = boundary.cell_y;
+    proj_convert(grid.grid_proj, proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude);
+
+    const std::string& name = boundary.db_name;
+    if (name.starts_with("EC2001") || name.starts_with("ENPAC2003"))
+        return tdb_adcirc_load(name, boundary.db_path, x, y, currents);
+    if (name.starts_with("LEPROVOST") || name.starts_with("FES"))
+        return tdb_lonlat_load(name, boundary.db_path, x, y, boundary.cons_req);
+    if (!name.starts_with("TPXO")) diag_print_error("Invalid Tidal Database Name", "  Name: " + name);
+    diag_print_warning("Tidal database that cannot be read: the boundary has no constituents",
+                       "  Database: " + name);
+    return {};
+}
+
+// The speed of a constituent in degrees per hour, with its factor and argument where the program knows it.
+tide_constituent complete_constituent(const tide_table& known, const std::string& name, float speed) {
+    constexpr float not_given = -1.0f;
+    if (name == "STEADY") return {name, speed == not_given ? 0.0f : speed, 0};
+    for (const tide_constituent& tide : known) {
+        if (tide.name != name) continue;
+        if (speed >= 0.0f && std::abs(speed - tide.speed) > 1e-4f)
+            diag_print_error("Invalid tidal constituent ", "  speed found in tidal database",
+                             "  Name: " + name, "  Speed: " + free_form(speed),
+                             "  Setting nodal factor to 1.0", "  Setting equilibrium argument to 0.0");
+        tide_constituent found = tide;
+        if (speed >= 0.0f) found.speed = speed;
+        return found;
+    }
+    diag_print_warning("Tidal constituent not found", "  Name: " + name, "  Speed: " + free_form(speed),
+                       "  Setting nodal factor to 1.0", "  Setting equilibrium argument to 0.0");
+    return {name, speed, 0};
+}
+
+// Moves amplitudes and phases into the boundary, smooth along its string.
+void take_field(harmonic_field& from, bnd_tdb_wse_rec& boundary, array2<float>& amp, array2<float>& phase) {
+    amp = std::move(from.amp);
+    phase = std::move(from.phase);
+    for (float& value : phase) value *= radians;
+    if (boundary.ssmooth_iter < 1 || boundary.ssmooth_width < 3) return;
+    const std::size_t n = std::size_t(boundary.ncells);
+    for (int c = 1; c <= boundary.ncons; ++c)
+        running_mean_polar(boundary.ssmooth_iter, boundary.ssmooth_width, {&amp(1, c), n}, {&phase(1, c), n});
+}
+
+tidal_extract take_database(bnd_tdb_wse_rec& boundary, bool currents) {
+    const input_place place([&] { return boundary.db_path + boundary.db_name; });
+    tidal_extract found = read_database(boundary, currents);
+    const tide_table known = tide_const_table(timing.start_date[0]);
+    boundary.cons_name = found.names;
+    boundary.ncons = int(found.names.size());
+    for (auto* values : {&boundary.speed, &boundary.nodal_f, &boundary.eq_arg}) values->alloc(boundary.ncons);
+    for (int c = 1; c <= boundary.ncons; ++c) {
+        const tide_constituent tide =
+            complete_constituent(known, boundary.cons_name[c - 1], found.speeds[c - 1]);
+        boundary.speed(c) = tide.speed * radians;
+        boundary.nodal_f(c) = tide.nodal_f;
+        boundary.eq_arg(c) = tide.eq_arg * radians;
+    }
+    take_field(found.wse, boundary, boundary.amp, boundary.phase);
+    return found;
+}
+
+}  // namespace
+
+void bound_tidal_db_init(bnd_tdb_wse_rec& boundary) { take_database(boundary, false); }
+
+void bound_tidal_db_init(bnd_tdb_wsevel_rec& boundary) {
+    tidal_extract found = take_database(boundary, true);
+    take_field(found.u, boundary, boundary.u_amp, boundary.u_phase);
+    take_field(found.v, boundary, boundary.v_amp, boundary.v_phase);
+    boundary.vel_angle = grid.grid_angle;
+}
+
+}  // namespace kor

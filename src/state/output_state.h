@@ -1,0 +1,156 @@
+// The records of output, hot start and statistics.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/array.h"
+#include "base/text_output.h"
+
+namespace kor {
+
+// Datasets that are written together, at the same times and into one file.
+enum output_group_number {
+    group_wse = 1,
+    group_vel,
+    group_eddy,
+    group_sed,
+    group_morph,
+    group_salt,
+    group_wave,
+    group_met,
+    group_trans,  // only lends its times and file to sediment and salinity
+    group_bedcomp,
+    group_sedfrac,
+    group_waveadv,  // wave details; no datasets of its own
+    group_fric,
+    output_group_count = group_fric
+};
+
+struct output_group {
+    bool on = false;                 // written at its times
+    int list_no = 0;                 // the time list that it follows; 0 none
+    std::vector<double> times;       // its own copy, h, ascending
+    std::size_t next_index = 0;      // the first of its times that the clock has not left behind
+    std::optional<double> met_time;  // the last of its times that was due, h
+    double met_clock = 0.0;          // the model time at which it was, s
+    std::string file;
+};
+
+inline constexpr int time_list_count = 4;
+
+// Cells whose values go into text series, one file for each dataset.
+struct obs_cell_group {
+    std::string name;
+    std::vector<std::string> dataset_names;
+    bool on = false;              // its cards are given
+    float increment = 0.0f;       // s between two lines
+    std::vector<int> cells = {};  // as the cards number them
+};
+
+// The same for points.
+struct save_point_group {
+    struct dataset {
+        std::string name, units;
+        int kind = 1;  // 1 scalar, 2 vector
+    };
+    struct point {
+        std::string name;  // in quotation marks
+        int cell = 0;      // as the card numbers it
+        double x = 0.0, y = 0.0;
+    };
+    std::string name;
+    std::vector<dataset> datasets;
+    float interval = 0.0f;  // s between two lines
+    std::vector<point> points = {};
+};
+
+struct out_state {
+    std::string sim_label = "Simulation";            // the group that holds all datasets of a file
+    std::string output_path;                         // begins the name of every output file
+    std::string tecplot_dat_file, tecplot_his_file;  // latest state, and every zone of the run
+    std::string sol_file, diag_file;                 // datasets without a group; fields of a failed step
+    int zelb_compression = 0;                        // of datasets in data files
+
+    array1<output_group> groups{output_group_count};
+    array1<std::vector<double>> time_lists{time_list_count};  // h
+    std::vector<std::string> ascii_files;  // text datasets that this run has begun; kept by their writer
+    std::optional<text_output> tecplot_history;  // open from the first output to the end of the run
+
+    // Kinds of files
+    bool super_files_output = false;  // datasets as text, listed in a super file
+    bool tecplot_files_output = false;
+    // Datasets beyond those that a group always has
+    bool cell_area_output = false;
+    bool vel_mag_output = true;
+    bool total_vel_output = false, total_vel_mag_output = false;  // with the wave flux
+    bool pressure_output = false, total_depth_output = false;
+    bool pred_water_depth_output = false, pred_water_level_output = false, pred_cur_vel_output = false;
+    bool velocity_gradient_output = false, velocity_curvature_output = false;
+    bool water_level_gradient_output = false, streamwise_curvature_output = false;
+    bool pres_grad_output = false, pres_cor_output = false, pres_cor_grad_output = false;
+    bool pressure_residuals_output = false, velocity_residuals_output = false, vol_res_output = false;
+    bool conc_output = true, capac_output = true, frac_susp_output = false, morph_output = true;
+    bool wave_details_output = false;  // switches the wave datasets on together
+    bool wave_break_index_output = false, wave_diss_output = false, wave_rad_output = false;
+    bool wave_orb_vel_output = false, wave_length_output = false;
+    bool wave_vel_output = false, wave_vel_mag_output = false;  // wave flux velocity
+    bool roller_energy_output = false, roller_stress_output = false, roller_diss_output = false;
+    bool wind_mag_output = false, wind_stress_output = false, wind_stress_mag_output = false;
+    bool atm_pres_output = false, atm_pres_grad_output = false;
+    bool mean_bed_shear_output = false, norm_bed_rough_output = false, norm_bed_app_rough_output = false;
+
+    bool obs_cells_on = false;
+    std::array<obs_cell_group, 4> obs_groups = {{
+        {"Time_Series", {"u", "v", "eta", "velpro"}},
+        {"Flow_Rate", {"Qx", "Qy"}},
+        {"Transport", {"Csus", "qtx", "qty", "sal", "Csuspro"}},
+        {"Bed_Composition", {"bed"}},
+    }};
+    bool save_points_on = false;
+    std::array<save_point_group, 4> save_groups = {{
+        {"HYDRO", {{"eta", "m"}, {"uv", "m/sec", 2}, {"flux", "m^2/sec", 2}, {"totdep", "m"}}},
+        {"SEDIMENT",
+         {{"susp_conc", "kg/m^3"}, {"trans", "kg/m/sec", 2}, {"susp_epsv", "m^2/sec"}, {"susp_beta", "-"}}},
+        {"SALINITY", {{"salt", "ppt"}}},
+        {"WAVES", {{"height", "m"}, {"period", "sec"}, {"hgt-vec", "m", 2}, {"diss", "N/m/s"}}},
+    }};
+    std::string save_point_label;
+};
+inline out_state out;
+
+struct hotstart_state {
+    // The state that the run starts from
+    bool cold_start = true;  // no initial-condition file is read
+    std::string ic_file = "Initial_Cond_File.h5", ic_folder = "Datasets/";
+    float ic_time = -999.0f;     // h; negative: not given
+    float hotstart_time = 0.0f;  // start of a run that goes on from a file, h
+
+    // The states that it saves
+    bool hotstart_write_on = false;
+    std::string hotstart_file, hotstart_folder = "Datasets/";
+    bool hotstart_once = false, hotstart_recurring = false;
+    float hotstart_out_time = 0.0f, hotstart_interval = 0.0f;  // h
+
+    float last_output_time = -1.0f;  // h; output acts only after it
+
+    // What the initial-condition file gave
+    bool wse_read = false, pres_read = false, flux_read = false;
+    bool conc_to_equilibrium = false;  // no concentrations: they start in equilibrium
+};
+inline hotstart_state hotstart;
+
+struct stat_group {
+    bool on = false;
+    int count = 0;                                       // samples taken
+    float start = -1.0f, end = -1.0f, interval = -1.0f;  // of the sampled time, s; negative: not given
+};
+struct stat_state {
+    stat_group global;  // the times of the groups that have none
+    stat_group flow, sediment, salinity, wave;
+};
+inline stat_state statistics;
+
+}  // namespace kor
