@@ -24,5 +24,12 @@ void struct_bound_pp() {}
 void struct_flux() {}
 void struct_velface() {}
 void struct_report() {}
+const std::vector<culvert_flow>& struct_culvert_flows() {
+    static const std::vector<culvert_flow> none;
+    return none;
+}
+bool struct_has_cell(int) { return false; }
+void struct_hardbottom() {}
+void struct_bed_fix() {}
 
 }  // namespace kor

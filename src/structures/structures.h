@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/array.h"
 #include "base/text_stream.h"
@@ -25,5 +26,17 @@ void struct_bound_pp();  // and of the pressure correction
 void struct_flux();      // fluxes through the faces of structures
 void struct_velface();   // velocities beside gates and weirs at the end of a step
 void struct_report();
+
+// For what the water carries
+struct culvert_flow {
+    int from, to;     // active cells
+    float discharge;  // m3/s, not negative; 0 while an end is dry
+};
+const std::vector<culvert_flow>& struct_culvert_flows();  // of the last flow step, one for each culvert
+
+// For the bed
+bool struct_has_cell(int i);  // whether an active cell belongs to a gate, weir or mound
+void struct_hardbottom();     // the bottom of a gate is hard; once sed.hardbottom_elev exists
+void struct_bed_fix();        // no bed change at gates and weirs; that of a mound fills its pores
 
 }  // namespace kor
