@@ -34,21 +34,23 @@ char read_method(text_stream& cards, std::string& word) {
 void read_wse_method(text_stream& cards) {
     std::string word;
     const char first = read_method(cards, word);
-    steer.flow_to_wave_wse = first == 'N'                                          ? 0
-                             : first == 'L'                                        ? 1
-                             : first == '3' || (word.size() > 5 && word[5] == '_') ? 3
-                                                                                   : 2;
+    steer.flow_to_wave_wse = first == 'N'                                          ? level_zero
+                             : first == 'L'                                        ? level_of_flow
+                             : first == '3' || (word.size() > 5 && word[5] == '_') ? level_of_flow_and_tide
+                                                                                   : level_of_tide;
 }
 
 void read_vel_method(text_stream& cards) {
     std::string word;
-    steer.flow_to_wave_vel = read_method(cards, word) == 'N' ? 0 : 1;
+    steer.flow_to_wave_vel = read_method(cards, word) == 'N' ? current_zero : current_of_flow;
 }
 
 void read_depth_method(text_stream& cards) {
     std::string word;
     const char first = read_method(cards, word);
-    steer.flow_to_wave_depth = first == 'N' ? 0 : first == 'L' || first == 'l' ? 1 : 2;
+    steer.flow_to_wave_depth = first == 'N'                   ? bed_of_wave_grid
+                               : first == 'L' || first == 'l' ? bed_of_flow
+                                                              : bed_change_of_flow;
 }
 
 card_entry smoothing(std::vector<std::string_view> names, int steer_state::*passes) {
@@ -62,7 +64,7 @@ card_entry extrapolation(std::vector<std::string_view> names, float steer_state:
                          int steer_state::*mode) {
     return {std::move(names), [distance, mode](text_stream& cards) {
                 steer.*distance = card_read_real(cards, "m", "m");
-                steer.*mode = 1;
+                steer.*mode = distance_given;
             }};
 }
 

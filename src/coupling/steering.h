@@ -12,9 +12,18 @@ void steer_default();
 bool steering_cards(text_stream& cards, const std::string& card);
 bool is_steering_card(const std::string& card);
 void refuse_wave_runs();  // stops a run that needs waves, before it removes the results of an earlier one
+void steer_alloc();       // makes every flow-grid array of wave_forcing: calm water, periods and lengths of 1
 void steer_first_wave_run();
 void wave_eval();    // wave forcing at the current time
 void wave_wetdry();  // waves only where there is water; after every change of the wet cells
+
+// A field of the wave grid on all cells of the flow grid, whose arrays must exist; -999 where no wave cell
+// reaches, and everywhere in a run without a wave grid. Vectors keep their components along the wave grid's
+// axes until turn_to_flow_axes has turned them.
+void steer_scal_wave2flow(const array2<float>& wave_field, cell_array<float>& flow_field);
+void steer_vec_wave2flow(const array2<float>& wave_u, const array2<float>& wave_v, cell_array<float>& flow_u,
+                         cell_array<float>& flow_v);
+void turn_to_flow_axes(cell_array<float>& u, cell_array<float>& v);
 
 void roller_default();
 bool roller_cards(text_stream& cards, const std::string& card);

@@ -1,17 +1,32 @@
-// The wave forcing on the flow grid at the present flow time; empty in a run without waves.
+// The waves on the cells of the flow grid: the fields in force at the present flow time, and those of the two
+// wave times between which they are interpolated. Empty in a run without waves.
 #pragma once
 
 #include "base/array.h"
 
 namespace kor {
 
-struct wave_forcing_state {
-    cell_array<float> Whgt, Wper, Wlen;    // wave height, m, period, s, and length, m
-    cell_array<float> wavestrx, wavestry;  // wave forcing of the momentum equations
-    cell_array<float> wunitx, wunity;      // unit vector of the wave direction
-    cell_array<float> Wang;                // its angle from the grid's x axis, radians
-    cell_array<float> Worb, Worbrep;       // bottom orbital velocity and its representative value, m/s
-    cell_array<float> wdiss;               // dissipation by breaking
+// The wave fields of one time. Vectors have their components along the flow grid's axes.
+struct interpolated_waves {
+    cell_array<float> Whgt, Wper;          // significant height, m, and peak period, s
+    cell_array<float> wdiss;               // dissipation by breaking, W/m2
+    cell_array<float> wbreak;              // breaking index: 1 breaking, 0 not, between them after smoothing
+    cell_array<float> wavestrx, wavestry;  // force on the water per area and density, m2/s2
+    cell_array<float> wunitx, wunity;      // unit vector of the direction in which the waves travel
+};
+
+// Its base part holds the fields in force: interpolated in time, ramped, and limited by the present depth.
+struct wave_forcing_state : interpolated_waves {
+    cell_array<float> Wang;           // the direction's angle from the grid's x axis, radians
+    cell_array<float> Wlen;           // wave length, m
+    cell_array<float> Worb, Worbrep;  // bottom orbital velocity and its representative value, m/s
+    cell_array<float> rol_energy;     // roller energy, J/m2; 0 unless roller and wave mass flux are on
+    cell_array<float> wave_wet_hist;  // 1 where a cell is or has been wet, else 0
+
+    interpolated_waves prev, next;              // at the earlier and the later wave time, never ramped
+    double wtime_prev = 0.0, wtime_next = 0.0;  // those times, s
+    float tide_prev = 0.0f;                     // boundary water level at the flow time of the last steering
+    float tide_next = 0.0f;                     // cycle, and at the later wave time, m
 };
 inline wave_forcing_state wave_forcing;
 

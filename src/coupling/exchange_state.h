@@ -1,0 +1,42 @@
+// The wave grid as the coupling holds it: its frame, the fields on their way to and from the wave model, and
+// the tables that interpolate between the two grids. Empty unless the flow model steers the wave model.
+//
+// Fields are (i, j) in the orientation of the wave model's depth file, vectors along the axes of that grid.
+#pragma once
+
+#include <string>
+
+#include "base/array.h"
+#include "numerics/interpolation/interpolation.h"
+
+namespace kor {
+
+inline constexpr float no_value = -999.0f;  // where the other grid has no usable cell
+
+struct exchange_state : wave_frame {
+    array1<float> wdxc,
+        wdyc;  // from the centre before a column or row to that behind it (one-sided at the ends), m
+    array1<float> wdxp, wdyp;  // from its centre to the next (the last repeats the one before), m
+
+    // For the wave model
+    array2<float> wg_depth_start;              // still-water depth, m
+    array2<float> wg_depth_bedref;             // that at set-up, where the bed follows the flow model's
+    array2<float> wg_wse;                      // water level, m
+    array2<float> wg_u, wg_v;                  // current, m/s
+    array2<float> wg_depth;                    // total depth, m; 1e-5 on dry cells
+    cell_array<float> flow_work1, flow_work2;  // flow-grid fields on their way there
+
+    // From the wave model, with the units of interpolated_waves
+    array2<float> wg_hgt, wg_per, wg_break, wg_diss, wg_strx, wg_stry, wg_unitx, wg_unity;
+    int wave_index = 0;  // time stamp of the spectrum
+
+    array3<int> f2w_idx;  // see interp_coef_tel2cart
+    array3<float> f2w_wts;
+    array2<int> w2f_idx;  // see interp_coef_cart2tel
+    array2<float> w2f_wts;
+    array2<int> every_wave_cell;                   // the mask of the way back: 1 everywhere
+    std::string coef_file_flwav, coef_file_wavfl;  // where the tables are kept between runs
+};
+inline exchange_state exchange;
+
+}  // namespace kor

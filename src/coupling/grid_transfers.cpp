@@ -1,0 +1,24 @@
+// Single fields on their way between the flow grid and the wave grid, by the coupling's tables.
+#include "base/vector_field.h"
+#include "coupling/exchange_state.h"
+#include "coupling/steering.h"
+
+namespace kor {
+
+void steer_scal_wave2flow(const array2<float>& wave_field, cell_array<float>& flow_field) {
+    interp_scal_cart2tel(wave_field, exchange.every_wave_cell, exchange.w2f_idx, exchange.w2f_wts, flow_field,
+                         no_value, 1);
+}
+
+void steer_vec_wave2flow(const array2<float>& wave_u, const array2<float>& wave_v, cell_array<float>& flow_u,
+                         cell_array<float>& flow_v) {
+    interp_vec_cart2tel(wave_u, wave_v, exchange.every_wave_cell, exchange.w2f_idx, exchange.w2f_wts, flow_u,
+                        flow_v, no_value, 1);
+}
+
+void turn_to_flow_axes(cell_array<float>& u, cell_array<float>& v) {
+    if (exchange.WNI == 0) return;
+    rotate_vector(grid.ncells_total, grid.grid_angle - exchange.wave_angle, u, v);
+}
+
+}  // namespace kor
