@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/text_stream.h"
+#include "state/sed_state.h"
 
 namespace kor {
 
@@ -12,7 +13,5 @@ bool sed_cards(text_stream& cards, const std::string& card);
 void sed_init();
 void sed_print();
 void sed_imp();  // one time step
-
-extern bool morph_active;  // the bed changes in this step
 
 }  // namespace kor

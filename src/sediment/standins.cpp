@@ -6,8 +6,6 @@
 
 namespace kor {
 
-bool morph_active = false;
-
 void sed_default() { sed = sed_state{}; }
 
 bool sed_cards(text_stream& cards, const std::string& card) {
