@@ -23,6 +23,10 @@ void flux_bnd_update();   // flow.flux through the faces whose flux is given: fl
 void bound_uv();          // boundary terms of the momentum equations; splits flow.sp into spu and spv
 void bound_pp();          // boundary terms of the pressure correction
 
+// The water level that the boundaries impose at any time, m: the mean over the middle cells of those with a
+// level, under the ramp of the current time; 0 without any. Nested ones give their current level.
+float bound_wse_at_time(double seconds);
+
 // Warns when the faces of a flux boundary do not carry its discharge.
 void check_discharge(const bnd_flux_rec& boundary);
 // Whether water leaves through face k of cell i on a cross-shore boundary, so that the level counts there.

@@ -1,10 +1,12 @@
 // The forcing of every open boundary at the current time: discharges, water levels and currents, from series,
 // tidal constituents and parent simulations.
+#include <algorithm>
 #include <cmath>
 
 #include "base/table_interpolation.h"
 #include "base/vector_field.h"
 #include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
 #include "boundary/nesting/nested_solution.h"
 #include "state/boundary_state.h"
 #include "state/flow_state.h"
@@ -16,12 +18,11 @@ namespace {
 
 // ---- Series
 
-// The interpolation of a series at the current time; one serves all columns with the same times.
-class series_now {
+// The interpolation of a series at one time; one serves all columns with the same times.
+class series_at {
   public:
-    series_now(bnd_curve& series, int torder) : npts_(series.npts) {
-        plagr_fit(npts_, series.times.data(), timing.time_hrs, most_, weights_, torder, order_used_,
-                  series.itime);
+    series_at(bnd_curve& series, int torder, float hours) : npts_(series.npts) {
+        plagr_fit(npts_, series.times.data(), hours, most_, weights_, torder, order_used_, series.itime);
         start_ = series.itime;
     }
     float value(const float* values) const {
@@ -42,88 +43,91 @@ class series_now {
 
 // The argument of a constituent without its phase: kept within one turn, so that single precision does for
 // the sum over many cells. Harmonics know no calendar.
-float harmonic_argument(const bnd_constituents& tide, int c) {
-    return float(std::remainder(double(tide.speed(c)) * timing.time_hrs, 2.0 * M_PI));
+float harmonic_argument(const bnd_constituents& tide, int c, float hours) {
+    return float(std::remainder(double(tide.speed(c)) * hours, 2.0 * M_PI));
 }
-float tidal_argument(const bnd_constituents& tide, int c) {
-    const double hours = double(timing.time_hrs) + timing.start_yhours;
-    return float(std::remainder(tide.speed(c) * hours + tide.eq_arg(c), 2.0 * M_PI));
+float tidal_argument(const bnd_constituents& tide, int c, float hours) {
+    const double year_hours = double(hours) + timing.start_yhours;
+    return float(std::remainder(tide.speed(c) * year_hours + tide.eq_arg(c), 2.0 * M_PI));
 }
 
 // Adds every constituent with its amplitudes and phases (j, constituent).
-void add_tide(const bnd_constituents& tide, const array2<float>& amp, const array2<float>& phase,
+void add_tide(const bnd_constituents& tide, const array2<float>& amp, const array2<float>& phase, float hours,
               array1<float>& now) {
     for (int c = 1; c <= tide.ncons; ++c) {
-        const float argument = tidal_argument(tide, c);
+        const float argument = tidal_argument(tide, c, hours);
         for (int j = 1; j <= now.extent(); ++j)
             now(j) += tide.nodal_f(c) * amp(j, c) * std::cos(argument - phase(j, c));
     }
 }
 
-// ---- Each kind of boundary, as if the ramp were over
+// ---- Each kind of boundary at a time in hours, as if the ramp were over. A parent's solution is at hand for
+// the current time only.
 
-void evaluate(bnd_flux_rec& boundary) {
+void evaluate(bnd_flux_rec& boundary, float hours) {
     const float discharge = boundary.flux_kind == 2
-                                ? series_now(boundary, boundary.torder).value(boundary.values.data())
+                                ? series_at(boundary, boundary.torder, hours).value(boundary.values.data())
                                 : boundary.q_const;
     boundary.q_now = timing.ramp * discharge;
 }
 
-void evaluate(bnd_tidal_rec& boundary) {
+void evaluate(bnd_tidal_rec& boundary, float hours) {
     auto& wse = boundary.wse_now;
     for (int j = 1; j <= boundary.ncells; ++j) wse(j) = boundary.offset + boundary.wse_base(j);
     for (int c = 1; c <= boundary.ncons; ++c) {
         const float factor = boundary.tidal ? boundary.nodal_f(c) : 1.0f;
         const float argument =
-            (boundary.tidal ? tidal_argument(boundary, c) : harmonic_argument(boundary, c)) -
+            (boundary.tidal ? tidal_argument(boundary, c, hours) : harmonic_argument(boundary, c, hours)) -
             boundary.phase(c);
         for (int j = 1; j <= boundary.ncells; ++j)
             wse(j) += factor * boundary.amp(c) * std::cos(argument + boundary.cell_phase(j, c));
     }
 }
 
-void evaluate(bnd_wse_rec& boundary) {
+void evaluate(bnd_wse_rec& boundary, float hours) {
     const float level = boundary.npts < 1
                             ? boundary.wse_const
-                            : series_now(boundary, boundary.torder).value(boundary.values.data());
+                            : series_at(boundary, boundary.torder, hours).value(boundary.values.data());
     for (int j = 1; j <= boundary.ncells; ++j)
         boundary.wse_now(j) = level + boundary.offset + boundary.wse_base(j);
 }
 
-void evaluate(bnd_mwse_rec& boundary) {
-    series_now(boundary, boundary.torder).values(boundary.values, boundary.wse_now);
+void evaluate(bnd_mwse_rec& boundary, float hours) {
+    series_at(boundary, boundary.torder, hours).values(boundary.values, boundary.wse_now);
     for (float& level : boundary.wse_now) level += boundary.offset;
 }
 
-void evaluate(bnd_mwsevel_rec& boundary) {
-    evaluate(static_cast<bnd_mwse_rec&>(boundary));
-    const series_now series(boundary.vel, boundary.torder);
+void evaluate(bnd_mwsevel_rec& boundary, float hours) {
+    evaluate(static_cast<bnd_mwse_rec&>(boundary), hours);
+    const series_at series(boundary.vel, boundary.torder, hours);
     series.values(boundary.u_values, boundary.u_now);
     series.values(boundary.v_values, boundary.v_now);
 }
 
-void evaluate(bnd_xshore_rec&) {}  // follows from the flow itself
+void evaluate(bnd_xshore_rec&, float) {}  // follows from the flow itself
 
-void evaluate(bnd_nest_wse_rec& boundary) { nest_interp_wse(bnd.parents[boundary.parent - 1], boundary); }
+void evaluate(bnd_nest_wse_rec& boundary, float) {
+    nest_interp_wse(bnd.parents[boundary.parent - 1], boundary);
+}
 
-void evaluate(bnd_nest_wsevel_rec& boundary) {
+void evaluate(bnd_nest_wsevel_rec& boundary, float) {
     const bnd_parent_rec& parent = bnd.parents[boundary.parent - 1];
     nest_interp_wse(parent, boundary);
     nest_interp_vel(parent, boundary);
     rotate_vector(boundary.ncells, nest_rotation(parent), boundary.u_now, boundary.v_now);
 }
 
-void evaluate(bnd_tdb_wse_rec& boundary) {
+void evaluate(bnd_tdb_wse_rec& boundary, float hours) {
     boundary.wse_now.fill(boundary.offset);
-    add_tide(boundary, boundary.amp, boundary.phase, boundary.wse_now);
+    add_tide(boundary, boundary.amp, boundary.phase, hours, boundary.wse_now);
 }
 
-void evaluate(bnd_tdb_wsevel_rec& boundary) {
-    evaluate(static_cast<bnd_tdb_wse_rec&>(boundary));
+void evaluate(bnd_tdb_wsevel_rec& boundary, float hours) {
+    evaluate(static_cast<bnd_tdb_wse_rec&>(boundary), hours);
     boundary.u_now.fill(0.0f);
     boundary.v_now.fill(0.0f);
-    add_tide(boundary, boundary.u_amp, boundary.u_phase, boundary.u_now);
-    add_tide(boundary, boundary.v_amp, boundary.v_phase, boundary.v_now);
+    add_tide(boundary, boundary.u_amp, boundary.u_phase, hours, boundary.u_now);
+    add_tide(boundary, boundary.v_amp, boundary.v_phase, hours, boundary.v_now);
     rotate_vector(boundary.ncells, boundary.vel_angle, boundary.u_now, boundary.v_now);
 }
 
@@ -154,10 +158,27 @@ void bound_eval() {
         if (parent.need_vel) nest_read_vel(parent);
     }
     for_each_boundary([]<class Record>(int, Record& boundary) {
-        evaluate(boundary);
+        evaluate(boundary, timing.time_hrs);
         if constexpr (std::is_base_of_v<bnd_level, Record>) ramp_levels(boundary);
         if constexpr (std::is_base_of_v<bnd_velocity, Record>) ramp_velocities(boundary);
     });
+}
+
+float bound_wse_at_time(double seconds) {
+    float sum = 0.0f;
+    int count = 0;
+    for_each_boundary([&]<class Record>(int, const Record& boundary) {
+        if constexpr (std::is_base_of_v<bnd_level, Record>) {
+            if (boundary.ncells < 1) return;
+            Record then = boundary;  // the record itself keeps its levels and its place in the series
+            if constexpr (!std::is_base_of_v<bnd_nest_wse_rec, Record>)
+                evaluate(then, float(seconds) / 3600.0f);
+            const int middle = middle_cell(boundary);
+            sum += ramped(then.wse_now(middle), boundary.wse_init(middle));
+            ++count;
+        }
+    });
+    return sum / float(std::max(count, 1));
 }
 
 }  // namespace kor
