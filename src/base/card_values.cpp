@@ -93,6 +93,23 @@ bool read_card_block(text_stream& cards, const card_table& table,
     return false;
 }
 
+std::string card_at_place(const text_stream& cards) {
+    const std::string line = trimmed(cards.line(cards.line_number()));
+    return cards.place() + ": " + line.substr(line.find_first_not_of(" \t"));
+}
+
+void block_error(const std::string& block, const std::string& reason) {
+    diag_print_error("Invalid block of cards: ", "  " + block, "  " + reason);
+}
+
+void read_closed_block(text_stream& cards, const card_table& table, std::string_view end_name) {
+    const auto last_name = [&] { return first_word(cards.line(cards.line_number())); };
+    const std::string block = card_at_place(cards), begin_name = last_name();
+    read_card_block(cards, table, {end_name, begin_name, "END_PARAMETERS"}, cards.line_count(),
+                    card_not_found);
+    if (last_name() != end_name) block_error(block, "It lacks its end card " + std::string(end_name));
+}
+
 void card_error(const text_stream& cards, std::string_view reason) {
     message_lines lines = {"Invalid Card Specification: ",
                            cards.line_number() > 0 ? std::string(cards.line(cards.line_number())) : "",

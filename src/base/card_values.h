@@ -60,6 +60,13 @@ bool read_card_block(text_stream& cards, const card_table& table,
                      const std::vector<std::string_view>& end_names, int max_lines,
                      void (*report_unknown)(const std::string& name) = nullptr);
 
+// For blocks that must have their end card: one that runs into the next of its kind, or into the end of the
+// cards, stops the run. The stream stands behind the opening card; unknown names are reported.
+void read_closed_block(text_stream& cards, const card_table& table, std::string_view end_name);
+std::string card_at_place(const text_stream& cards);  // "FILE, line N: CARD", of the last card read
+// Stops the run; block: its opening card at its place.
+[[noreturn]] void block_error(const std::string& block, const std::string& reason);
+
 bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"
 
 // Reads the card's line again as its name and the given values; stops the run when they do not read. Texts

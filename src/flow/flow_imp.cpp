@@ -109,6 +109,10 @@ bool try_step() {
     diag_print_message(" ", "ntime=" + integer(timing.ntime, 8) + ",  dt=" + fixed(timing.dt, 8, 3) +
                                 ", time=" + scientific(timing.time_sec, 12, 5));
     flow_srcsnk_static();
+    if (struct_any()) {  // or a gate that has just opened starts with the whole head as its pressure gradient
+        flow_grad_interp();
+        struct_flux();
+    }
 
     int& iteration = timing.flow_iter;
     const int last = solver.outer_maxit;

@@ -50,7 +50,7 @@ void add_header(cell_report& report, int i, int equation) {
     if (equation >= eq_pressure && equation <= eq_salinity)
         report.text("ERROR in solving the " + std::string(names[equation]) + " equation");
     report.text("Iteration: " + free_form(timing.flow_iter));
-    report.text("Cell ID: " + free_form(grid.cell_id.empty() ? i : grid.cell_id(i)));
+    report.text("Cell ID: " + free_form(grid_input_number(i)));
     if (grid.grid_type == grid_cartesian) {
         report.text("Global Coordinates:  " + free_form(grid.xglobal(i)) + " " + free_form(grid.yglobal(i)));
         report.text(" i:  " + free_form(grid.cell_i(i)) + " , j:  " + free_form(grid.cell_j(i)));

@@ -24,10 +24,14 @@ void hold_dry_cells() {
     }
 }
 
+rain_rise flow_rain_rise() {
+    const float rise = timing.ramp * (wind.rain_rate - wind.evap_rate) * timing.dt / 3600.0f;
+    return {rise, rise / new_level_weight()};
+}
+
 void flow_rainevap() {
-    const float rise = gravity * timing.ramp * (wind.rain_rate - wind.evap_rate) * timing.dt / 3600.0f;
-    // The three-level scheme has already carried on a part of the last step's rise.
-    const float wet_rise = rise / new_level_weight();
+    const rain_rise rain = flow_rain_rise();
+    const float rise = gravity * rain.whole, wet_rise = gravity * rain.added_to_wet_cells;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells_total; ++i) {
         flow.p(i) += flow.iwet(i) == 1 ? wet_rise : rise;

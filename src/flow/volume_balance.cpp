@@ -14,6 +14,7 @@
 #include "flow/flow_step.h"
 #include "state/grid_def.h"
 #include "state/wind_state.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -52,6 +53,10 @@ void flow_volres(cell_array<float>& res) {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
         res(i) = float(volume_change(i) + outflow(i) - rain * grid.areap(i));
+    for (const culvert_flow& culvert : struct_culvert_flows()) {
+        res(culvert.from) += culvert.discharge * timing.dt;
+        res(culvert.to) -= culvert.discharge * timing.dt;
+    }
 }
 
 namespace {

@@ -51,7 +51,7 @@ void face_factors(int k, int i) {
 
 void geometry_error(std::string_view what, int i, int k) {
     // A mesh keeps the numbers of its file.
-    const int id = grid.cell_id.empty() ? i : grid.cell_id(i);
+    const int id = grid_input_number(i);
     message_lines lines = {std::string(what), "  Grid file: " + grid_input_file(),
                            "  Cell: " + std::to_string(id)};
     if (k > 0) lines.push_back("  Face: " + std::to_string(k));

@@ -10,6 +10,7 @@ namespace kor {
 void sal_default();
 bool sal_cards(text_stream& cards, const std::string& card);
 void sal_init();
+void sal_start_from_field();  // all time levels and the boundaries' start values from salinity.sal
 void sal_print();
 void sal_imp();  // one time step
 

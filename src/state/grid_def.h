@@ -111,6 +111,9 @@ inline grid_def grid;
 // The file that the grid is read from.
 const std::string& grid_input_file();
 
+// The number by which the input grid, and so the user, knows an active cell.
+inline int grid_input_number(int i) { return grid.cell_id.empty() ? i : grid.cell_id(i); }
+
 inline constexpr int opposite_face[5] = {0, 3, 4, 1, 2};  // on a Cartesian grid, by face 1..4
 
 }  // namespace kor

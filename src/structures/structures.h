@@ -13,6 +13,7 @@ void struct_default();
 bool struct_cards(text_stream& cards, const std::string& card);
 void struct_init();
 void struct_print();
+bool struct_any();  // whether the run has a structure
 
 void struct_eddyvis();  // no eddy viscosity on the faces of rubble mounds
 
@@ -20,6 +21,8 @@ void struct_eddyvis();  // no eddy viscosity on the faces of rubble mounds
 // second copies the flags from one array to the other at all cells of structures and their neighbours.
 void struct_gate_state();
 void struct_keep_state(const cell_array<int>& from, cell_array<int>& to);
+// Whether face k of cell i is a crest that keeps the water of the cell across it from flooding i.
+bool struct_holds_back(int k, int i);
 
 void struct_bound_uv();  // terms of the momentum equations, after all boundary terms
 void struct_bound_pp();  // and of the pressure correction

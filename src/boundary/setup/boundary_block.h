@@ -58,8 +58,7 @@ void harmonic_components_read(text_stream& cards);
 // the table which begins at this card, or a new one.
 bnd_tidal_rec& tidal_record_for_table(const std::string& card);
 
-std::string card_at_place(const text_stream& cards);  // "FILE, line N: CARD", of the last card read
-std::string next_card(const text_stream& cards);      // the name of the one to come; empty at the end
+std::string next_card(const text_stream& cards);  // the name of the one to come; empty at the end
 void read_string_card(text_stream& cards, string_kind kind, bnd_string& boundary);
 
 // Degrees from the frame of the cards (clockwise from north) to that of the grid (counter-clockwise from its

@@ -60,11 +60,6 @@ void take_damping(text_stream& cards) {
 
 }  // namespace
 
-std::string card_at_place(const text_stream& cards) {
-    const std::string line = trimmed(cards.line(cards.line_number()));
-    return cards.place() + ": " + line.substr(line.find_first_not_of(" \t"));
-}
-
 std::string next_card(const text_stream& cards) {
     for (int n = cards.line_number() + 1; n <= cards.line_count(); ++n)
         if (std::string name = first_word(cards.line(n)); !name.empty()) return name;

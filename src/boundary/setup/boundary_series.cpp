@@ -66,28 +66,6 @@ void check_series(const bnd_curve& series, int nvalues) {
     check_times(series);
 }
 
-// One curve for the whole boundary; `name` is that of its values in a data file.
-void read_curve(bnd_curve& series, const std::string& name, array1<float>& values) {
-    const std::string& file = series.data_file;
-    switch (kind_of(file)) {
-        case series_file::data:
-            set_times(series, dset_read_real_property(file, series.data_path, "Times"));
-            values = dset_read_real_property(file, series.data_path, name);
-            break;
-        case series_file::curve:
-            series.npts = xys_read(file, series.times, values);
-            break;
-        case series_file::table: {
-            const tsd_series table = tsd_read(file);
-            set_times(series, table);
-            if (table.nval < 1) break;
-            values.alloc(table.nrow);
-            for (int t = 1; t <= table.nrow; ++t) values(t) = table.values(t, 1);
-        }
-    }
-    check_series(series, values.extent());
-}
-
 // Series for each boundary cell lie in tables or data files.
 bool is_cell_table(const std::string& file) {
     const series_file kind = kind_of(file);
@@ -116,7 +94,7 @@ void read_cell_times(bnd_curve& series) {
 
 // A data file names the cells by their numbers in the grid file.
 std::string cell_dataset(const std::string& name, int i) {
-    return name + std::to_string(grid.cell_id.empty() ? i : grid.cell_id(i));
+    return name + std::to_string(grid_input_number(i));
 }
 
 array1<float> read_cell_curve(const bnd_curve& series, const std::string& group, const std::string& dataset) {
@@ -125,9 +103,30 @@ array1<float> read_cell_curve(const bnd_curve& series, const std::string& group,
 
 }  // namespace
 
-void bound_read_flux(bnd_flux_rec& boundary) { read_curve(boundary, "Flow", boundary.values); }
+void bound_read_curve(bnd_curve& series, const std::string& name, array1<float>& values) {
+    const std::string& file = series.data_file;
+    switch (kind_of(file)) {
+        case series_file::data:
+            set_times(series, dset_read_real_property(file, series.data_path, "Times"));
+            values = dset_read_real_property(file, series.data_path, name);
+            break;
+        case series_file::curve:
+            series.npts = xys_read(file, series.times, values);
+            break;
+        case series_file::table: {
+            const tsd_series table = tsd_read(file);
+            set_times(series, table);
+            if (table.nval < 1) break;
+            values.alloc(table.nrow);
+            for (int t = 1; t <= table.nrow; ++t) values(t) = table.values(t, 1);
+        }
+    }
+    check_series(series, values.extent());
+}
 
-void bound_read_wse(bnd_wse_rec& boundary) { read_curve(boundary, "WaterLevel", boundary.values); }
+void bound_read_flux(bnd_flux_rec& boundary) { bound_read_curve(boundary, "Flow", boundary.values); }
+
+void bound_read_wse(bnd_wse_rec& boundary) { bound_read_curve(boundary, "WaterLevel", boundary.values); }
 
 void bound_read_multi_wse(bnd_mwse_rec& boundary) {
     if (!is_cell_table(boundary.data_file)) return bound_read_multi_wse_zelb(boundary);

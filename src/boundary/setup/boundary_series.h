@@ -7,6 +7,8 @@
 namespace kor {
 
 // Each stops the run when the series is missing or does not fit the boundary.
+// One curve for the whole boundary; `name` is that of its values in a data file.
+void bound_read_curve(bnd_curve& series, const std::string& name, array1<float>& values);
 void bound_read_flux(bnd_flux_rec& boundary);
 void bound_read_wse(bnd_wse_rec& boundary);
 void bound_read_multi_wse(bnd_mwse_rec& boundary);  // for each boundary cell

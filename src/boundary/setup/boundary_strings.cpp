@@ -62,20 +62,7 @@ std::vector<int> bound_nodestring_get(int number) {
     return grid.nodestrings[number - 1].nodes;
 }
 
-namespace {
-
-message_lines with_string(const bnd_string& boundary, message_lines lines) {
-    lines.push_back("  Boundary ID file: " + boundary.bid_file);
-    lines.push_back("  Boundary ID:      " + boundary.bid_path);
-    return lines;
-}
-
-[[noreturn]] void string_error(const bnd_string& boundary, const std::string& reason) {
-    diag_print_error(with_string(boundary, {"Invalid boundary string", "  " + reason}));
-}
-
-// The cells or nodes of the string, as their file numbers them.
-std::vector<int> read_string(const bnd_string& boundary) {
+std::vector<int> bound_string_read(const bnd_string& boundary) {
     const std::string extension = lowercase(fileext(boundary.bid_file));
     if (extension == "h5") {
         if (boundary.bid_kind == node_string) diag_print_error("Only cellstrings allowed in *.h5 files");
@@ -86,6 +73,18 @@ std::vector<int> read_string(const bnd_string& boundary) {
         return bound_nodestring_get(boundary.bid);
     }
     return bound_bid_read(boundary.bid_file, boundary.bid);
+}
+
+namespace {
+
+message_lines with_string(const bnd_string& boundary, message_lines lines) {
+    lines.push_back("  Boundary ID file: " + boundary.bid_file);
+    lines.push_back("  Boundary ID:      " + boundary.bid_path);
+    return lines;
+}
+
+[[noreturn]] void string_error(const bnd_string& boundary, const std::string& reason) {
+    diag_print_error(with_string(boundary, {"Invalid boundary string", "  " + reason}));
 }
 
 bool is_outer_face(int k, int i) { return grid.cell2cell(k, i) > grid.ncells; }
@@ -159,7 +158,7 @@ std::vector<boundary_face> bound_cellstring_faces_bynum(const std::vector<int>& 
 }
 
 void bound_cells_from_id(bnd_string& boundary) {
-    std::vector<int> string = read_string(boundary);
+    std::vector<int> string = bound_string_read(boundary);
     std::vector<boundary_face> found;
     if (boundary.bid_kind == cell_string) {
         if (grid.grid_type == grid_mesh) string_error(boundary, "A mesh takes node strings only");

@@ -11,6 +11,7 @@ namespace kor {
 void bound_cells_from_id(bnd_string& boundary);
 
 // Its steps: a string as its file numbers the cells or nodes, and the faces along it.
+std::vector<int> bound_string_read(const bnd_string& boundary);  // from the kind of file that it names
 std::vector<int> bound_bid_read(const std::string& file, int number);
 std::vector<int> bound_zelb_cells_read(const std::string& file, const std::string& path);
 std::vector<int> bound_nodestring_get(int number);  // of the grid's own mesh

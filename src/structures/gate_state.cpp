@@ -1,0 +1,71 @@
+// What the structures mean for wetting and drying: gates open and close, their cells and those of weirs are
+// wet only while water may pass, and a crest keeps low water from flooding the land behind it.
+#include <algorithm>
+#include <cmath>
+
+#include "state/flow_state.h"
+#include "structures/struct_state.h"
+
+namespace kor {
+
+namespace {
+
+bool inner_side_is_higher(const barrier& gate) {
+    double inner = 0.0, outer = 0.0;
+    for (const int i : gate.inner_cells) inner += flow.p(i);
+    for (const crest_face& f : gate.crest_faces) outer += flow.p(f.n);
+    return inner / double(gate.inner_cells.size()) > outer / double(gate.crest_faces.size());
+}
+
+bool is_open(const barrier& s) {
+    const double hours = std::max(timing.time_sec_dp - 0.5 * timing.dt_dp, 0.0) / 3600.0;  // mid-step
+    switch (s.schedule) {
+        case schedule_regular:
+            return hours >= s.first_opening && std::fmod(hours - s.first_opening, s.period) < s.open_duration;
+        case schedule_between:
+            return std::ranges::any_of(s.openings,
+                                       [&](auto span) { return hours >= span[0] && hours < span[1]; });
+        case schedule_by_level:
+            return inner_side_is_higher(s);
+        case schedule_none:
+            break;
+    }
+    return true;
+}
+
+bool is_reached_by_water(int i) {
+    for (int k = 1; k <= grid.ncface(i); ++k) {
+        const int n = grid.cell2cell(k, i);
+        if (flow.iwet(n) == 1 && flow.p(n) * gravinv > grid.zb(i) + flow.min_depth) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+void struct_gate_state() {
+    for (barrier& s : structures.barriers) {
+        s.open = is_open(s);
+        for (const int i : s.cells) flow.iwet(i) = 0;
+        if (!s.lets_water_through()) continue;
+        for (const int i : s.cells) flow.iwet(i) = is_reached_by_water(i);
+    }
+}
+
+void struct_keep_state(const cell_array<int>& from, cell_array<int>& to) {
+    for (const barrier& s : structures.barriers)
+        for (const int i : s.cells) {
+            to(i) = from(i);
+            for (int k = 1; k <= grid.ncface(i); ++k) to(grid.cell2cell(k, i)) = from(grid.cell2cell(k, i));
+        }
+    for (const culvert& s : structures.culverts)
+        for (const int end : s.cells) to(end) = from(end);
+}
+
+bool struct_holds_back(int k, int i) {
+    if (structures.barriers.empty() || structures.barrier_of_crest(k, i) == 0) return false;
+    const barrier& s = structures.barriers[std::size_t(structures.barrier_of_crest(k, i)) - 1];
+    return !s.lets_water_through() || flow.p(grid.cell2cell(k, i)) * gravinv <= s.crest;
+}
+
+}  // namespace kor
