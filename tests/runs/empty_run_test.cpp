@@ -138,14 +138,12 @@ TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME EXPLICIT\n", "SOLUTION_SCHEME EXPLICIT"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME SEMI\n", "SOLUTION_SCHEME SEMI-IMPLICIT"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nMATRIX_SOLVER ADI\n", "MATRIX_SOLVER ADI"},
-        {"CALC_SALINITY ON\n", "CALC_SALINITY ON"},
         {"CALC_SEDIMENT_TRANSPORT ON\n", "no sediment transport"},
         {"WIND_INPUT_CURVE wind.xys\n", "no wind"},
         {"RAIN 0.01\n", "no rain"},
         {"CALC_ROLLER ON\n", "no surface roller"},
         {"WAVE_SIM_FILE bay.sim\n", "Waves from bay.sim"},
         {"WAVE_HEIGHT_DATASET bay.h5 Height\n", "Waves from datasets"},
-        {"WEIR_BEGIN\n", "WEIR_BEGIN"},
     };
     for (const auto& c : cases) {
         const temp_folder folder;

@@ -9,11 +9,14 @@
 #include "forcing/forcing.h"
 #include "numerics/gradients/derivatives.h"
 #include "numerics/interpolation/interpolation.h"
+#include "salinity/salinity.h"
 #include "solvers/solver_def.h"
 #include "state/boundary_state.h"
 #include "state/fric_state.h"
 #include "state/grid_def.h"
+#include "state/sal_state.h"
 #include "state/steer_state.h"
+#include "structures/structures.h"
 #include "support/take_cards.h"
 
 namespace kor {
@@ -25,6 +28,8 @@ void set_defaults() {
     solver_names();
     fric_default();
     bound_default();
+    struct_default();
+    sal_default();
     wind_default();
     der_default();
     steer = steer_state{};
@@ -63,25 +68,29 @@ flow_run::~flow_run() {
     set_defaults();
 }
 
-void flow_run::add_boundary(edge where, const std::string& forcing) {
+std::string flow_run::string_card(edge where) {
     const std::string number = where == edge::south ? "1" : "2";
     if (!folder_) folder_.emplace();
     // A mesh has its node strings already; its file only has to exist.
-    const std::string string =
-        grid.grid_type == grid_mesh
-            ? "NODESTRING \"" + folder_->write("test.2dm", "") + "\" " + number
-            : "CELLSTRING \"" + folder_->write("edge" + number + ".bid", row_of_cells(where)) + "\" 1";
-    take_cards(bound_cards, "BOUNDARY_BEGIN\n" + string + "\n" + forcing + "\nBOUNDARY_END\n");
+    return grid.grid_type == grid_mesh
+               ? "NODESTRING \"" + folder_->write("test.2dm", "") + "\" " + number
+               : "CELLSTRING \"" + folder_->write("edge" + number + ".bid", row_of_cells(where)) + "\" 1";
+}
+
+void flow_run::add_boundary(edge where, const std::string& forcing) {
+    take_cards(bound_cards, "BOUNDARY_BEGIN\n" + string_card(where) + "\n" + forcing + "\nBOUNDARY_END\n");
 }
 
 void flow_run::start(const field& level, const field& u, const field& v) {
     bound_init();
+    struct_init();
     flow_init();
     solver_alloc();
     node_weights_init();
     der_init();
     fric_init();
     wind_init();
+    if (salinity.calc_salinity) sal_init();
     for (int i = 1; i <= grid.ncells_total; ++i) {
         const double x = grid.xrel(i), y = grid.yrel(i);
         flow.p(i) = gravity * float(level(x, y));
@@ -97,6 +106,7 @@ void flow_run::step(int n) {
     for (int taken = 0; taken < n; ++taken) {
         flow_time_advance();
         flow_imp();
+        if (salinity.calc_salinity) sal_imp();
         flow_update();
     }
 }

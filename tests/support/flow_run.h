@@ -21,6 +21,7 @@ class flow_run {
     // Before the start: opens the southern or northern edge of a test grid, with the cards of its forcing.
     enum class edge { south, north };
     void add_boundary(edge where, const std::string& forcing);
+    std::string string_card(edge where);  // that names the edge in a block
 
     // From a water level, m, and a current, m/s, as functions of the place in the grid's own frame.
     using field = std::function<double(double x, double y)>;
