@@ -51,7 +51,7 @@ void move_previous_levels() {
     flow.p2.swap(flow.p1);
     if (sed.calc_sedtrans) {
         sed.Ctk2.swap(sed.Ctk1);
-        if (sed.tlc_method > 0) sed.btk2.swap(sed.btk1);
+        sed.btk2.swap(sed.btk1);
     }
     if (salinity.calc_salinity) salinity.sal2.swap(salinity.sal1);
 }
@@ -80,7 +80,7 @@ void flow_update() {
         if (sed.calc_sedtrans) {
             cells.copy(grid.zb, sed.zb1);
             cells.copy_columns(sed.Ctk, sed.Ctk1);
-            if (sed.tlc_method > 0) cells.copy_columns(sed.btk, sed.btk1);
+            cells.copy_columns(sed.btk, sed.btk1);
             if (!sed.single_grain_size) {
                 for (int k = 1; k <= sed.pbk1.extent(2); ++k)
                     for (int i = cells.first; i <= cells.last; ++i) sed.pbk1(i, k) = sed.pbk(i, k, 1);
@@ -105,7 +105,7 @@ void restore_previous_level() {
         if (sed.calc_sedtrans) {
             cells.copy(sed.zb1, grid.zb);
             cells.copy_columns(sed.Ctk1, sed.Ctk);
-            if (sed.tlc_method > 0) cells.copy_columns(sed.btk1, sed.btk);
+            cells.copy_columns(sed.btk1, sed.btk);
             if (!sed.single_grain_size) {
                 for (int k = 1; k <= sed.pbk1.extent(2); ++k)
                     for (int i = cells.first; i <= cells.last; ++i) sed.pbk(i, k, 1) = sed.pbk1(i, k);

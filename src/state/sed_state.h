@@ -203,6 +203,8 @@ struct sed_state {
     int bed_max_iter = 10;                                // shown in the summary; no computation reads it
     bool sed_coupling = true;                             // a sorted bed reports its iterations
     float conc_tolerance = 1e-8f, bed_tolerance = 1e-8f;  // of the residuals
+    int sed_iter = 0;                                     // the current iteration; after a step its last one
+    bool has_stepped = false;                             // the run has made a sediment step
     float bed_comp_resid = 0.0f;                          // largest change of a fraction in an iteration
 
     // Size classes
@@ -261,6 +263,7 @@ struct sed_state {
     cell_array<float> conc_res;          // residual of the last concentration equation
     cell_array<float> dzb;               // bed change of the step, m, positive for deposition
     cell_array<float> zb1, zb0;          // bed elevation at the start of the step and of the run, m
+    cell_array<float> zb_remainder;      // bed change that is still too small to show in zb, m
     cell_array<float> alphat;            // total-load adaptation coefficient
     cell_array<float> vLtot;             // adaptation length, m: total methods spatial, max and weighted
     cell_array<float> vLbed, vLsus;      // of bed and suspended load: total methods max and weighted

@@ -1,0 +1,156 @@
+// One time step of sediment transport, after that of the flow. Outer iterations find the concentrations of
+// the classes and the change of the bed in turn, until they agree with the bed's composition and its hard
+// bottom.
+#include <algorithm>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "flow/flow_step.h"
+#include "output/output.h"
+#include "sediment/bed/bed.h"
+#include "sediment/sediment.h"
+#include "sediment/transport/sed_step.h"
+#include "sediment/transport/transport.h"
+#include "solvers/solver_def.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+namespace {
+
+constexpr float single_precision = 1e-6f;  // the share of a value below which no residual can fall
+
+bool is_equilibrium_model() { return sed.sed_formulation == sed_exner; }
+
+bool composition_changes() {
+    return !sed.single_grain_size && sed.calc_bed_composition && timing.time_hrs >= sed.bed_comp_start_time;
+}
+
+// No input holds the total-load correction of the levels before the first step.
+void start_run() {
+    sed.btk1 = sed.btk;
+    if (three_level()) sed.btk2 = sed.btk;
+    sed.zb_remainder.alloc(grid.ncells);
+    sed.has_stepped = true;
+}
+
+void prepare_iterations() {
+    const_wave_update();
+    hiding_exposure();
+    sed_capacity();
+    sed_inflow_rate();
+    if (is_equilibrium_model())
+        exner_prepare();
+    else
+        sed_adaptation();
+    sed_total_load_correction();
+    if (!sed.has_stepped) start_run();
+    if (composition_changes()) mixing_layer();
+    set_fixed_concentrations();
+    if (!is_equilibrium_model()) net_assemble();
+}
+
+float largest_concentration(int k) {
+    float largest = 0.0f;
+#pragma omp parallel for simd schedule(static) reduction(max : largest)
+    for (int i = 1; i <= grid.ncells; ++i) largest = std::max(largest, sed.Ctk(i, k));
+    return largest;
+}
+
+struct iteration_result {
+    float residual = 0.0f;  // the largest of the classes, kg/m3
+    bool converged = true;
+};
+
+iteration_result iterate() {
+    iteration_result result;
+    for (int k = 1; k <= sed.nsed; ++k) {
+        const float residual = is_equilibrium_model() ? exner_set_class(k) : net_solve_class(k);
+        result.residual = std::max(result.residual, residual);
+        result.converged =
+            result.converged && residual <= sed.conc_tolerance + single_precision * largest_concentration(k);
+    }
+    sed_slope_diffusion();
+    if (sed.wave_sed_trans) sed_wave_trans();
+    if (is_equilibrium_model()) exner_divergence();
+
+    sed.bed_comp_resid = 0.0f;
+    if (composition_changes())
+        bedchangesort();
+    else
+        bedchange();
+    struct_bed_fix();
+    const bool damped = bedchange_damp();
+    if (damped || !(sed.bed_comp_resid <= sed.bed_tolerance + single_precision)) result.converged = false;
+    return result;
+}
+
+// Every few iterations on the console, the last one in the log too
+void report_iteration(float residual, bool last) {
+    if (sed.nsed > 1 && !sed.sed_coupling) return;
+    if (!last && sed.sed_iter % timing.iter_print_interval != 0) return;
+    std::string line =
+        "   Sediment iteration" + integer(sed.sed_iter, 4) + ", Ct_res=" + scientific(residual, 11, 4);
+    if (sed.nsed > 1) line += ", pbk_res=" + scientific(sed.bed_comp_resid, 11, 4);
+    console_line(line);
+    if (last) log_lines({line});
+}
+
+// When the iterations run out, the step goes on with what it has.
+void iterate_to_convergence() {
+    const int status_of_flow = solver.solver_status;  // the clock reads it next
+    for (sed.sed_iter = 1;; ++sed.sed_iter) {
+        const iteration_result result = iterate();
+        const bool last = result.converged || sed.sed_iter >= sed.sed_max_iter;
+        report_iteration(result.residual, last);
+        if (last) break;
+    }
+    solver.solver_status = status_of_flow;
+}
+
+// The film on a dry cell holds the sand of much more water, so it may exceed the density of the grains.
+bool is_sound(int i) {
+    for (int k = 1; k <= sed.nsed; ++k) {
+        const float C = sed.Ctk(i, k);
+        if (!std::isfinite(C) || !std::isfinite(sed.pbk(i, k, 1))) return false;
+        if (C > sed.sed_density && flow.iwet(i) != 0) return false;
+    }
+    return std::isfinite(sed.dzb(i));
+}
+
+void stop_if_divergent() {
+    bool sound = true;
+#pragma omp parallel for schedule(static) reduction(&& : sound)
+    for (int i = 1; i <= grid.ncells; ++i) sound = sound && is_sound(i);
+    if (sound) return;
+    diag_output();
+    stop_divergent();
+}
+
+void update_composition() {
+    if (composition_changes()) bedgrad();
+    sedpercentile(50, sed.d50);
+    sedpercentile(90, sed.d90);
+}
+
+}  // namespace
+
+void sed_imp() {
+    morph_active = timing.time_hrs >= sed.morph_start_time && sed.morph_accel_factor >= 1e-6f;
+    prepare_iterations();
+    iterate_to_convergence();
+    stop_if_divergent();
+    if (!is_equilibrium_model()) net_gradients();
+    if (!sed.single_grain_size) update_composition();
+    if (morph_active) sed_bed_update();
+
+    sed_total();
+    sed_step_stat();
+    if (sed.calc_sed_budget && morph_active) sed_budget();
+    sed_bnd_ghost();
+}
+
+}  // namespace kor
