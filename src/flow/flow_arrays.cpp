@@ -36,7 +36,6 @@ void flow_alloc() {
     flow.iwet.alloc(n, 1);
     flow.iwet1.alloc(n, 1);
     flow.inarrow.alloc(n);
-    flow.water_body.alloc(n);
     make(cell_fields);
     for (face_field field : face_fields) (flow.*field).alloc(grid.ncfacemax, n);
 
@@ -47,7 +46,10 @@ void flow_alloc() {
     if (timing.solution_scheme == scheme_implicit) {
         flow.acoef.alloc(grid.ncfacemax, n);
         make(implicit_fields);
-        if (three_level()) make(three_level_fields);
+        if (three_level()) {
+            make(three_level_fields);
+            flow.flux_moved.alloc(grid.ncfacemax, n);
+        }
     } else {
         make(explicit_fields);
     }
@@ -61,7 +63,7 @@ void flow_dealloc() {
     flow.iwet.release();
     flow.iwet1.release();
     flow.inarrow.release();
-    flow.water_body.release();
+    flow.flux_moved.release();
     flow.acoef.release();
     release(cell_fields);
     release(face_fields);

@@ -108,6 +108,7 @@ bool try_step() {
     evaluate_forcing();
     diag_print_message(" ", "ntime=" + integer(timing.ntime, 8) + ",  dt=" + fixed(timing.dt, 8, 3) +
                                 ", time=" + scientific(timing.time_sec, 12, 5));
+    forget_closed_faces();
     flow_srcsnk_static();
     if (struct_any()) {  // or a gate that has just opened starts with the whole head as its pressure gradient
         flow_grad_interp();
@@ -147,7 +148,7 @@ void flow_imp() {
 
     hold_dry_cells();
     if (wind.rainevap_on) flow_rainevap();
-    close_volume_balance();
+    cut_overdrawn_fluxes();
     velface_eta();
     fric_eval();
     struct_report();

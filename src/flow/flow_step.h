@@ -18,8 +18,12 @@ inline float new_level_weight() { return timing.temporal_scheme == scheme_two_le
 // Of a velocity correction, beside that of the neighbours
 inline float own_share(float anbsum) { return std::max(1.0f - anbsum, 1e-6f); }
 
-// Once at the start of a step: the terms that its iterations do not change.
-void flow_srcsnk_static();
+// Once at the start of a step
+
+// The three-level scheme carries on a part of the last step's flow, also through a face that has closed since
+// and out of a cell that is empty. That flow is taken out of the oldest level, h2 and p2, on both sides.
+void forget_closed_faces();
+void flow_srcsnk_static();  // the terms that the iterations do not change
 
 // In every outer iteration
 void coeffsourcesink_uv(advection_function A);  // assembles the momentum equations
@@ -49,12 +53,10 @@ void flow_grad_restart();  // flow_grad_interp for a step that starts again, wit
 void hold_dry_cells();
 void flow_rainevap();
 
-// Two things leave a body of water with another volume than its faces let in: a level that is off by the same
-// amount everywhere, which the equations feel the less the longer the step is, and cells that fall dry, whose
-// depth stops at min_depth however much has flowed out. One more pressure correction, the same in the whole
-// body, makes up for both: it moves the level and the fluxes through boundaries of given level. A new source
-// of water has to be counted in flow_volres, or this takes it away again.
-void close_volume_balance();
+// A cell that has fallen dry within the step has given more water than it held. Its outward fluxes are cut to
+// what it had, and the cells that received the difference give it back. Nothing else is corrected: what the
+// iterations have left of an error stays, and shows in the volume balance.
+void cut_overdrawn_fluxes();
 void velface_eta();
 void flow_vol_balance();
 

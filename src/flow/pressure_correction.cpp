@@ -44,12 +44,13 @@ float skewness_source(int i) {
     return 0.2f * sum;
 }
 
-// The source is what a cell's inflow exceeds the rise of its level by, m3/s.
+// The source is what a cell's inflow exceeds the rise of its level by, m3/s. The sink weighs the
+// correction as the source weighs the level: with less, every correction of a shallow cell would overshoot.
 void find_imbalance() {
     const auto write = [c1 = new_level_weight()](int i) {
         float outflow = 0.0f;
         for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) outflow += flow.flux(k, i);
-        flow.sp(i) = flow.spp_st(i);
+        flow.sp(i) = c1 * flow.spp_st(i);
         flow.su(i) = (c1 * flow.p(i) - flow.sup_st(i)) * flow.spp_st(i) - outflow;
     };
 #pragma omp parallel

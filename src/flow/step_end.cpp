@@ -11,19 +11,6 @@
 
 namespace kor {
 
-void hold_dry_cells() {
-#pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i) {
-        flow.flood_depth(i) = flow.iwet(i) == 0 ? flow.h(i) : 0.0f;
-        if (flow.iwet(i) != 0) continue;
-        // So much above the drying depth that rounding cannot keep the cell dry
-        const float zb = grid.zb(i), film = flow.drying_depth + 1e-6f * (std::abs(zb) + flow.drying_depth);
-        const float film_level = gravity * (zb + film);
-        flow.p(i) = flow.p1(i) > film_level ? flow.p1(i) : std::min(flow.p(i), film_level);
-        flow.h(i) = depth_from_level(i);
-    }
-}
-
 rain_rise flow_rain_rise() {
     const float rise = timing.ramp * (wind.rain_rate - wind.evap_rate) * timing.dt / 3600.0f;
     return {rise, rise / new_level_weight()};

@@ -1,17 +1,14 @@
 // Whether water was lost or made: the volume balance of the whole model, and the residual of every cell.
-// At the end of a step the residuals of each body of water are brought to a sum of zero.
 //
 // Volumes that leave the model count as positive, evaporation as negative.
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "boundary/boundary_faces.h"
-#include "flow/faces.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
+#include "state/boundary_state.h"
 #include "state/grid_def.h"
 #include "state/wind_state.h"
 #include "structures/structures.h"
@@ -57,88 +54,6 @@ void flow_volres(cell_array<float>& res) {
         res(culvert.from) += culvert.discharge * timing.dt;
         res(culvert.to) -= culvert.discharge * timing.dt;
     }
-}
-
-namespace {
-
-struct body_balance {
-    double excess = 0.0;  // m3
-    double answer = 0.0;  // what a pressure correction of 1 m2/s2 adds to it, m3
-
-    float correction() const { return answer > 0.0 ? float(-excess / answer) : 0.0f; }
-};
-std::vector<body_balance> bodies;  // kept between steps; entry 0 stands for the dry cells
-
-bool holds_water(int i) { return flow.iwet(i) != 0 && flow.h(i) > flow.min_depth; }
-
-// The three-level scheme counts a part of a cell's last fall in the step after it, even if the cell is dry by
-// then. That part goes to the body that the cell has left, which may lie some cells away.
-void add_last_falls() {
-    static cell_array<int> body;
-    if (body.extent() != grid.ncells_total) body.alloc(grid.ncells_total);
-    std::copy(flow.water_body.begin(), flow.water_body.end(), body.begin());
-    for (bool found = true; found;) {
-        found = false;
-        for (int i = 1; i <= grid.ncells; ++i) {
-            if (body(i) != 0 || flow.iwet1(i) == 0) continue;
-            for (int k = 1; k <= grid.ncface(i) && body(i) == 0; ++k) body(i) = body(grid.cell2cell(k, i));
-            if (body(i) == 0) continue;
-            bodies[body(i)].excess += volume_change(i);
-            found = true;
-        }
-    }
-}
-
-// Calls f(face, a) for the faces with a given level behind them; a is the outflow per pressure correction.
-template <class F>
-void for_each_level_face(F f) {
-    for_each_level_boundary([&](int, const bnd_level& boundary) {
-        for_each_face(boundary, [&](int, int i, int k, int dummy) {
-            const int b = grid.cell_from_cell(k, i);
-            f(flow_face{i, k, dummy, b}, flow.acoef(b, dummy));
-        });
-    });
-}
-
-void sum_up_bodies() {
-    bodies.reserve(std::size_t(grid.ncells) + 1);
-    bodies.assign(std::size_t(flow.water_bodies) + 1, {});
-    cell_array<float>& residual = flow.su;
-    flow_volres(residual);
-    const double rise_per_correction = double(new_level_weight()) * gravinv;
-    for (int i = 1; i <= grid.ncells; ++i) {
-        body_balance& body = bodies[flow.water_body(i)];
-        body.excess += residual(i);
-        if (holds_water(i)) body.answer += rise_per_correction * grid.areap(i);
-    }
-    if (timing.temporal_scheme != scheme_two_level) add_last_falls();
-    for_each_level_face(
-        [](const flow_face& f, float a) { bodies[flow.water_body(f.i)].answer += double(a) * timing.dt; });
-}
-
-// Returns whether a cell has run out of water, and so has given less than its share.
-bool correct_bodies() {
-    for_each_level_face([](const flow_face& f, float a) {
-        f.set_flux(flow.flux(f.k, f.i) + a * bodies[flow.water_body(f.i)].correction());
-    });
-    bool ran_out = false;
-#pragma omp parallel for schedule(static) reduction(|| : ran_out)
-    for (int i = 1; i <= grid.ncells; ++i) {
-        if (!holds_water(i)) continue;
-        flow.p(i) = std::max(flow.p(i) + bodies[flow.water_body(i)].correction(), gravity * grid.zb(i));
-        flow.h(i) = depth_from_level(i);
-        ran_out = ran_out || !holds_water(i);
-    }
-    return ran_out;
-}
-
-}  // namespace
-
-void close_volume_balance() {
-    do {
-        sum_up_bodies();
-    } while (correct_bodies());
-    copy_levels_to_dummy_cells();
 }
 
 void flow_vol_balance() {

@@ -103,6 +103,7 @@ void dry_narrow_strips() {
 
 // Kept between calls, so that a time step allocates nothing.
 cell_array<int> is_reached;
+cell_array<int> body;            // the wet cells that are connected have one number; 0 where dry
 std::vector<char> is_connected;  // by body
 std::vector<int> new_cells;
 std::vector<float> new_u, new_v, new_vis;
@@ -110,16 +111,16 @@ std::vector<float> new_u, new_v, new_vis;
 void make_room() {
     if (is_reached.extent() == grid.ncells_total) return;
     is_reached.alloc(grid.ncells_total);
+    body.alloc(grid.ncells_total);
     is_connected.reserve(grid.ncells_total);
     new_cells.reserve(grid.ncells_total);
     for (auto* values : {&new_u, &new_v, &new_vis}) values->reserve(grid.ncells_total);
 }
 
 // In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
-// of its body, or to one that does so in turn.
-void find_water_bodies() {
-    auto& body = flow.water_body;
-    const auto first_of = [&body](int i) {
+// of its body, or to one that does so in turn. Returns the number of bodies.
+int find_water_bodies() {
+    const auto first_of = [](int i) {
         while (body(i) != i) i = body(i) = body(body(i));
         return i;
     };
@@ -136,10 +137,11 @@ void find_water_bodies() {
             body(std::max(a, b)) = std::min(a, b);
         }
     }
-    flow.water_bodies = 0;
+    int bodies = 0;
     for (int i = 1; i <= grid.ncells; ++i)
-        if (body(i) > 0) body(i) = body(i) == i ? -++flow.water_bodies : body(body(i));
+        if (body(i) > 0) body(i) = body(i) == i ? -++bodies : body(body(i));
     for (int i = 1; i <= grid.ncells; ++i) body(i) = -body(i);
+    return bodies;
 }
 
 // Dries the bodies that touch neither an open boundary nor a structure.
@@ -152,12 +154,12 @@ void flow_pond() {
         });
     struct_keep_state(flow.iwet, is_reached);
 
-    is_connected.assign(std::size_t(flow.water_bodies) + 1, false);
+    is_connected.assign(std::size_t(find_water_bodies()) + 1, false);
     for (int i = 1; i <= grid.ncells; ++i)
-        if (is_reached(i) == 1) is_connected[flow.water_body(i)] = true;
+        if (is_reached(i) == 1) is_connected[body(i)] = true;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
-        if (!is_connected[flow.water_body(i)]) flow.iwet(i) = flow.water_body(i) = 0;
+        if (!is_connected[body(i)]) flow.iwet(i) = 0;
 }
 
 // ---- What follows from the flags
@@ -231,7 +233,6 @@ void settle_wet_cells(UpdateFace update_face) {
         dry_isolated_cells();
     else
         dry_narrow_strips();
-    find_water_bodies();
     if (!flow.water_ponding) flow_pond();
     if (const int count = update_cells(update_face)) start_new_cells(count);
     if (flow.turbulence_model == turbulence_mixing_length) distance2wall(flow.dwall);

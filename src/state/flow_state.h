@@ -26,9 +26,8 @@ struct flow_state {
     // The state (cells: i; faces: k, i)
     cell_array<int> iwet, iwet1;    // 1 wet, 0 dry
     cell_array<int> inarrow;        // 1: a wet cell with at least two dry neighbours
-    cell_array<int> water_body;     // the wet cells that are connected have one number; 0 where dry
-    int water_bodies = 0;           // their count
     face_array<float> flux, flux1;  // volume flux out of cell i through its face k, m3/s
+    face_array<float> flux_moved;   // three levels only: with the share of earlier steps; it takes h1 to h
     cell_array<float> p, p1, p2;    // 9.81 times water level, m2/s2
     face_array<float> pk;           // p on the faces
     cell_array<float> dpx, dpy;     // its gradient, m/s2

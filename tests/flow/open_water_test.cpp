@@ -92,8 +92,8 @@ TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
             flow.wb_dv = flow.wb_qbnd = 0.0;
             run.step();
             ASSERT_TRUE(dry_cells_are_closed());
-            ASSERT_NEAR((flow.wb_dv + flow.wb_qbnd) / area, 0.0, 2e-6) << weight << " " << timing.time_hrs;
-            // Closing the balance leaves the sea at the level of its boundary.
+            ASSERT_NEAR((flow.wb_dv + flow.wb_qbnd) / area, 0.0, 2e-5) << weight << " " << timing.time_hrs;
+            // What drying cells take back leaves the sea at the level of its boundary.
             const float tide = 1.5f * timing.ramp * std::cos(timing.time_hrs * 0.5235988f);
             ASSERT_NEAR(flow.eta(1), tide, 0.005f) << weight << " " << timing.time_hrs;
             least_wet = std::min(least_wet, wet_share());

@@ -1,0 +1,145 @@
+// Keeps the volume of water where cells fall dry and flood.
+//
+// The equations of a step know no bed: a wet cell gives whatever its faces draw, though its depth stops at
+// min_depth. What it gave without having it is taken back at the end of the step, along the faces through
+// which it left. Levels and fluxes change together, so every cell keeps its own balance.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "flow/faces.h"
+#include "flow/flow_step.h"
+
+namespace kor {
+
+namespace {
+
+// A cell that has received too much gives back this much of its level, m. What goes beyond it has flowed on,
+// and is taken back further downstream: the cell at the foot of a cliff would otherwise dip by metres.
+constexpr float largest_dip = 0.001f;
+constexpr float negligible_depth = 1e-6f;  // m; so little is not passed on
+constexpr int most_rounds = 1000;          // what is owed may circle in an eddy
+
+// The time scheme turns the fluxes of the equations into these, which alone take h1 to h.
+face_array<float>& moving_flux() { return three_level() ? flow.flux_moved : flow.flux; }
+
+void find_moving_fluxes() {
+    if (!three_level()) return;
+    const float carried_on = timing.temporal_scheme == scheme_two_level ? 0.0f : timing.tl_c3;
+    const float weight = new_level_weight();
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+            flow.flux_moved(k, i) = (flow.flux(k, i) + carried_on * flow.flux_moved(k, i)) / weight;
+}
+
+// Above the least depth, m; negative in a cell that has given more than it held.
+float spare_depth(int i) { return flow.p(i) * gravinv - grid.zb(i) - flow.min_depth; }
+
+// The cells that must get water back by cutting their outflow. Its arrays last, so that a step allocates
+// nothing.
+class overdrafts {
+  public:
+    void settle() {
+        find_overdrawn_cells();
+        for (int round = 1; round <= most_rounds && !waiting_.empty(); ++round) {
+            in_turn_.swap(waiting_);
+            waiting_.clear();
+            for (const int i : in_turn_) cut_outflow(i);
+        }
+        for (const int i : waiting_) lower_level(i, owed_(i));
+    }
+
+  private:
+    void find_overdrawn_cells() {
+        if (owed_.extent() != grid.ncells) {
+            for (auto* depths : {&owed_, &dip_}) depths->alloc(grid.ncells);
+            for (auto* cells : {&waiting_, &in_turn_}) cells->reserve(std::size_t(grid.ncells));
+        }
+        waiting_.clear();
+        for (int i = 1; i <= grid.ncells; ++i) {
+            owed_(i) = dip_(i) = 0.0f;
+            if (flow.iwet(i) != 0 && spare_depth(i) < 0.0f) owe(i, -spare_depth(i));
+        }
+    }
+
+    void owe(int i, float depth) {
+        if (owed_(i) == 0.0f) waiting_.push_back(i);
+        owed_(i) += depth;
+    }
+
+    void lower_level(int i, float depth) {
+        flow.p(i) -= gravity * depth;
+        flow.h(i) = depth_from_level(i);
+        dip_(i) += depth;
+    }
+
+    // All outward fluxes shrink by the same share. What they cannot make up, the cell had kept itself.
+    void cut_outflow(int i) {
+        face_array<float>& moving = moving_flux();
+        const int faces = grid.ncface(i);
+        float outflow = 0.0f;
+        for (int k = 1; k <= faces; ++k) outflow += std::max(moving(k, i), 0.0f);
+        const float owed = std::exchange(owed_(i), 0.0f), given = outflow * timing.dt / grid.areap(i);
+        if (owed > given) lower_level(i, owed - given);
+        const float share = owed < given ? owed / given : 1.0f;
+
+        for (int k = 1; k <= faces; ++k) {
+            if (!(moving(k, i) > 0.0f)) continue;
+            const flow_face f{i, k, grid.cell2cell(k, i), grid.cell_from_cell(k, i)};
+            const float cut = share * moving(k, i);
+            f.set_flux(flow.flux(k, i) - new_level_weight() * cut);
+            if (three_level()) moving(f.b, f.n) = -(moving(k, i) -= cut);
+            if (f.n <= grid.ncells) take_back(f.n, cut * timing.dt / grid.areap(f.n));
+        }
+    }
+
+    void take_back(int i, float depth) {
+        const float bearable = std::max(std::min(spare_depth(i), largest_dip - dip_(i)), 0.0f);
+        if (depth <= bearable + negligible_depth) return lower_level(i, depth);
+        lower_level(i, bearable);
+        owe(i, depth - bearable);
+    }
+
+    cell_array<float> owed_, dip_;  // m
+    std::vector<int> waiting_, in_turn_;
+};
+
+}  // namespace
+
+void forget_closed_faces() {
+    if (timing.temporal_scheme == scheme_two_level) return;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        float outflow = 0.0f;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+            if (flow.iwet(i) == 0 || flow.iwet(grid.cell2cell(k, i)) == 0)
+                outflow += std::exchange(flow.flux_moved(k, i), 0.0f);
+        const float fall = outflow * timing.dt / grid.areap(i);
+        flow.h2(i) -= fall;
+        flow.p2(i) = std::max(flow.p2(i), gravity * (grid.zb(i) + flow.min_depth)) - gravity * fall;
+    }
+}
+
+void hold_dry_cells() {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        flow.flood_depth(i) = flow.iwet(i) == 0 ? flow.h(i) : 0.0f;
+        if (flow.iwet(i) != 0) continue;
+        // So much above the drying depth that rounding cannot keep the cell dry
+        const float zb = grid.zb(i), film = flow.drying_depth + 1e-6f * (std::abs(zb) + flow.drying_depth);
+        const float film_level = gravity * (zb + film);
+        flow.p(i) = flow.p1(i) > film_level ? flow.p1(i) : std::min(flow.p(i), film_level);
+        flow.h(i) = depth_from_level(i);
+    }
+}
+
+void cut_overdrawn_fluxes() {
+    static overdrafts cells;
+    find_moving_fluxes();
+    cells.settle();
+    copy_levels_to_dummy_cells();
+}
+
+}  // namespace kor
