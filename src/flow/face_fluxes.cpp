@@ -1,6 +1,8 @@
 // The volume that flows through the faces with the velocities just solved, and how it answers a pressure
 // correction. Velocities are interpolated without their cell's pressure gradient, and the difference across
 // the face takes its place: a level that zigzags from cell to cell would otherwise move no water.
+#include <algorithm>
+
 #include "flow/faces.h"
 #include "flow/flow_step.h"
 #include "numerics/gradients/derivatives.h"
@@ -37,8 +39,12 @@ float skewed_mean(const flow_face& f, const cell_array<float>& phi, const cell_a
     return f.mean(phi) + (1.0f - w) * step_to_middle(f.k, f.i, dx, dy) + w * step_to_middle(f.b, f.n, dx, dy);
 }
 
+// Beside a step in the bed dcoef changes a hundredfold from cell to cell. Its gradient would then give the
+// face any value, negative ones too, and the iterations would not converge.
 float skewed_dcoef(const flow_face& f) {
-    return grid.ncells_mesh > 0 ? f.mean(flow.dcoef) : skewed_mean(f, flow.dcoef, flow.ddcoefx, flow.ddcoefy);
+    const float mean = f.mean(flow.dcoef);
+    if (grid.ncells_mesh > 0) return mean;
+    return std::clamp(skewed_mean(f, flow.dcoef, flow.ddcoefx, flow.ddcoefy), 0.5f * mean, 1.5f * mean);
 }
 
 float skewed_difference(const flow_face& f) {
