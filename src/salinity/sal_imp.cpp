@@ -1,7 +1,8 @@
 // One time step of the salinity S, which the water carries and which does not act on it:
 //     d(h S)/dt + div(h U S) = div(h vis grad S).
 // S times the continuity equation is taken off, so that what the flow step has left unbalanced in a cell
-// cannot disturb a uniform field.
+// cannot disturb a uniform field. The unknown is the change of S in the step: single precision would leave
+// too few digits for it beside the 35 ppt of the sea.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -50,25 +51,25 @@ void repeat_cells_behind_free_faces() {
     for_each_face(salinity.free_faces, [](int, int i, int, int g) { salinity.sal(g) = salinity.sal(i); });
 }
 
-// All that does not depend on the new salinity.
+// All that does not depend on the change. The salinity is still the previous level's, but for the boundaries.
 void assemble() {
+    const cell_array<float>& sal = salinity.sal;
     const bool three_levels = timing.temporal_scheme == scheme_three_level;
     const auto eddy_viscosity = [](int k, int i, int) { return flow.viskt(k, i); };
-    assemble_scalar_transport(eddy_viscosity, [three_levels](int i, float) {
-        if (flow.iwet(i) == 0) {
-            salinity.source(i) = salinity.sal1(i);
-            flow.sp(i) = -1.0f;
-            return;
-        }
-        float depth = flow.h1(i), salt = flow.h1(i) * salinity.sal1(i);
+    assemble_scalar_transport(eddy_viscosity, [&sal, three_levels](int i, float) {
+        const float area_per_dt = grid.areap(i) / timing.dt;
+        float depth = flow.h1(i), source = 0.0f;
         // Three levels would leave a cell that drains fast no water to store its salt in.
         if (three_levels && flow.h2(i) <= 2.0f * flow.h1(i)) {
             depth = timing.tl_c2 * depth - timing.tl_c3 * flow.h2(i);
-            salt = timing.tl_c2 * salt - timing.tl_c3 * flow.h2(i) * salinity.sal2(i);
+            source = timing.tl_c3 * flow.h2(i) * (sal(i) - salinity.sal2(i)) * area_per_dt;
         }
-        const float area_per_dt = grid.areap(i) / timing.dt;
-        salinity.source(i) = salt * area_per_dt;
-        flow.sp(i) = -depth * area_per_dt;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+            source += flow.acoef(k, i) * (sal(grid.cell2cell(k, i)) - sal(i));
+        const bool wet = flow.iwet(i) != 0;
+        salinity.source(i) = wet ? source : 0.0f;
+        flow.sp(i) = wet ? -depth * area_per_dt : -1.0f;
+        salinity.change(i) = 0.0f;
     });
     for_each_face(salinity.free_faces, [](int, int i, int k, int) { flow.acoef(k, i) = 0.0f; });
     for (const culvert_flow& culvert : struct_culvert_flows()) flow.sp(culvert.to) -= culvert.discharge;
@@ -80,10 +81,16 @@ void update_source() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) flow.su(i) = salinity.source(i);
     for (const culvert_flow& culvert : struct_culvert_flows())
-        flow.su(culvert.to) += culvert.discharge * sal(culvert.from);
+        flow.su(culvert.to) += culvert.discharge * (sal(culvert.from) - salinity.sal1(culvert.to));
     if (!grid_is_uniform())
         der_grad_eval(der_stencil_wet, der.der_limiter, sal, salinity.dsalx, salinity.dsaly);
     defcor_scal(timing.adv_scheme, sal, salinity.dsalx, salinity.dsaly, flow.su);
+}
+
+void add_change() {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) salinity.sal(i) = salinity.sal1(i) + salinity.change(i);
+    repeat_cells_behind_free_faces();
 }
 
 void iterate() {
@@ -91,8 +98,8 @@ void iterate() {
     for (int iteration = 1; iteration <= salinity.max_iterations; ++iteration) {
         update_source();
         if (run.debug_mode) check_transport_coefs(eq_salinity);
-        solve(flow.acoef, flow.su, flow.sp, salinity.sal_res, salinity.sal, eq_salinity);
-        repeat_cells_behind_free_faces();
+        solve(flow.acoef, flow.su, flow.sp, salinity.sal_res, salinity.change, eq_salinity);
+        add_change();
         const float residual = solver.resid[eq_salinity];
         if (iteration == 1) first_residual = residual;
         if (!(residual >= residual_reduction * first_residual && residual >= least_residual)) return;

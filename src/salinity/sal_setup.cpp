@@ -124,7 +124,8 @@ bool sal_cards(text_stream& cards, const std::string& card) {
 void sal_init() {
     read_initial_field();
     prepare_boundaries();
-    for (cell_array<float>* field : {&salinity.dsalx, &salinity.dsaly, &salinity.source, &salinity.sal_res})
+    for (cell_array<float>* field :
+         {&salinity.dsalx, &salinity.dsaly, &salinity.change, &salinity.source, &salinity.sal_res})
         field->alloc(grid.ncells_total);
     sal_start_from_field();
 }

@@ -33,6 +33,7 @@ struct sal_state {
 
     cell_array<float> sal, sal1, sal2;  // now, at the previous time level and at the one before it, ppt
     cell_array<float> dsalx, dsaly;     // its gradient, ppt/m
+    cell_array<float> change;           // in the present step, ppt; 0 in dummy cells
     cell_array<float> source;           // the part of the equation's source that a step's iterations keep
     cell_array<float> sal_res;          // residuals of the last solve
 };

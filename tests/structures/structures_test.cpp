@@ -1,0 +1,337 @@
+// Structures across a channel that runs to the north, each against its law.
+#include "structures/structures.h"
+
+#include "flow/flow.h"
+#include "salinity/salinity.h"
+#include "state/fric_state.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
+#include "structures/struct_state.h"
+#include "support/every_grid.h"
+#include "support/fatal_message.h"
+#include "support/flow_run.h"
+#include "support/take_cards.h"
+
+namespace kor {
+namespace {
+
+using edge = flow_run::edge;
+
+const std::string tide =
+    "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 0.5 90\nHARMONIC_END";
+
+// The card for the cells whose centres lie between two values of y.
+std::string cells_between(const temp_folder& folder, double south, double north) {
+    std::string cells;
+    int count = 0;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (grid.y(i) <= south || grid.y(i) >= north) continue;
+        cells += std::to_string(grid_input_number(i)) + "\n";
+        ++count;
+    }
+    const std::string name = "row" + std::to_string(int(south)) + ".bid";
+    return "CELLSTRING '" + folder.write(name, "1\n" + std::to_string(count) + "\n" + cells) + "' 1\n";
+}
+
+// Means over the cells on one side of a value of y
+struct basin {
+    double area = 0.0, level = 0.0, salt = 0.0;
+
+    basin(double y, bool north) {
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if ((grid.y(i) > y) != north || flow.iwet(i) == 0) continue;
+            area += grid.areap(i);
+            level += double(flow.p(i)) * gravinv * grid.areap(i);
+            if (salinity.calc_salinity) salt += double(salinity.sal(i)) * flow.h(i) * grid.areap(i);
+        }
+        level /= area;
+    }
+};
+
+// A channel of 600 m x 1200 m, 5 m deep, with a row of structures that ends at y = 600 m.
+class TwoBasins : public every_grid_test {
+  protected:
+    void make_channel() { make_grid(6, 12, {.cell_size = 100.0, .uniform = true}); }
+    std::string barrier(const std::string& kind, const std::string& cards) const {
+        return kind + "_BEGIN\n" + cells_between(folder, 500.0, 600.0) + "ORIENTATION NORTH\n" + cards +
+               "\n" + kind + "_END\n";
+    }
+    static void start(flow_run& run, double south_level, double north_level, float south_salt,
+                      float north_salt) {
+        salinity.calc_salinity = true;
+        run.start([=](double, double y) { return y + grid.yrel0 < 600.0 ? south_level : north_level; });
+        for (int i = 1; i <= grid.ncells; ++i) salinity.sal(i) = grid.y(i) < 600.0f ? south_salt : north_salt;
+        sal_start_from_field();
+    }
+    static basin south() { return {600.0, false}; }
+    static basin north() { return {600.0, true}; }
+
+    // The southern basin runs into the northern one by law(south level, north level), in implicit steps.
+    template <class Law>
+    void expect_law(const std::string& cards, float dt, Law law) {
+        flow_run run(dt);
+        take_cards(struct_cards, cards);
+        start(run, 0.8, -0.4, 30.0f, 5.0f);
+        const double volume = run.volume(), salt = south().salt + north().salt, north_salt = north().salt;
+        const double area_a = south().area, area_b = north().area;
+        double a = 0.8, b = -0.4;
+        for (int step = 0; step < int(14400.0f / dt); ++step) {
+            run.step();
+            double least = 0.0, most = (a - b) / (1.0 / area_a + 1.0 / area_b);  // of the volume that passes
+            for (int halving = 0; halving < 50; ++halving) {
+                const double passed = 0.5 * (least + most);
+                (passed < dt * law(a - passed / area_a, b + passed / area_b) ? least : most) = passed;
+            }
+            a -= least / area_a, b += least / area_b;
+            ASSERT_EQ(timing.halving_count, 0) << step;
+            ASSERT_NEAR(south().level, a, 1e-3) << step << " of " << dt;
+            ASSERT_NEAR(north().level, b, 1e-3) << step << " of " << dt;
+        }
+        EXPECT_LT(a - b, 0.3);  // free and drowned flow have both been met
+        EXPECT_NEAR(run.volume(), volume, 1e-4 * volume);
+        EXPECT_NEAR(south().salt + north().salt, salt, 1e-3 * (north().salt - north_salt)) << dt;
+    }
+
+    temp_folder folder;
+};
+INSTANTIATE_TEST_SUITE_P(On, TwoBasins, testing::Values(grid_cartesian, grid_telescoping), grid_kind_name);
+
+TEST_P(TwoBasins, AWeirFollowsItsLaw) {
+    for (const float dt : {60.0f, 600.0f}) {
+        make_channel();
+        expect_law(barrier("WEIR", "CREST_ELEVATION -20 cm\nWIDTH 25\nDISCHARGE_COEFFICIENT 0.8"), dt,
+                   [](double a, double b) {
+                       const double high = a + 0.2, low = std::max(b + 0.2, 0.0);
+                       return 0.8 * 1.705 * 25.0 * std::pow(high, 1.5) *
+                              std::pow(1.0 - std::pow(low / high, 1.5), 0.385);
+                   });
+    }
+}
+
+TEST_P(TwoBasins, ACulvertFollowsItsLaw) {
+    for (const float dt : {60.0f, 600.0f}) {
+        make_channel();
+        const std::string ends = std::to_string(grid_input_number(grid.ncells)) + " 1";  // against the flow
+        const std::string cards = barrier("WEIR", "CREST_ELEVATION 0\nTYPE 1") + "CULVERT_BEGIN\nCELLS " +
+                                  ends +
+                                  "\nBOTTOM_ELEVATION -1\nWIDTH 6\nHEIGHT 1.1\nLENGTH 30\nCULVERT_END\n";
+        expect_law(cards, dt, [](double a, double b) {
+            const double depth = std::min(1.1, std::max(b + 1.0, 2.0 * (a + 1.0) / 3.0));
+            const double losses = 1.5 + 2.0 * 9.81 * 0.013 * 0.013 * 30.0 / std::pow(6.6 / 14.2, 4.0 / 3.0);
+            return 6.0 * depth * std::sqrt(2.0 * 9.81 * (a + 1.0 - std::max(b + 1.0, depth)) / losses);
+        });
+    }
+}
+
+TEST_P(TwoBasins, NothingPassesAClosedGateOrAHighWeir) {
+    for (const auto& [kind, cards] : {std::pair{"WEIR", "CREST_ELEVATION 0.6"},
+                                      {"WEIR", "CREST_ELEVATION -1\nTYPE 1"},
+                                      {"TIDE_GATE", "BOTTOM_ELEVATION -2\nOPEN_BETWEEN 20 30"}}) {
+        make_channel();
+        flow_run run(600.0f);
+        timing.duration_ramp = 1.0f;
+        run.add_boundary(edge::north, tide);
+        take_cards(struct_cards, barrier(kind, cards));
+        start(run, 0.1, 0.0, 1.0f, 35.0f);
+        for (int step = 0; step < 75; ++step) {
+            run.step();
+            for (int i = 1; i <= grid.ncells && grid.y(i) < 500.0f; ++i) {
+                ASSERT_NEAR(flow.eta(i), 0.1, 1e-4) << cards;
+                ASSERT_NEAR(salinity.sal(i), 1.0, 1e-4) << cards;
+            }
+        }
+    }
+}
+
+TEST_P(TwoBasins, GatesOpenByTheirSchedules) {
+    const struct {
+        const char* cards;
+        std::string open_steps;  // of half an hour
+    } cases[] = {{"OPEN_REGULAR 1 0.5 2", "..x...x...x."},
+                 {"OPEN_BETWEEN 0 1\nOPEN_BETWEEN 4 5.5", "xx......xxx."}};
+    for (const auto& c : cases) {
+        make_channel();
+        flow_run run(1800.0f);
+        take_cards(struct_cards,
+                   barrier("TIDE_GATE", std::string("BOTTOM_ELEVATION -1\nWIDTH 2\n") + c.cards));
+        start(run, 0.3, 0.0, 35.0f, 35.0f);
+        std::string flowed;
+        for (std::size_t step = 0; step < c.open_steps.size(); ++step) {
+            const double before = north().level;
+            run.step();
+            flowed += north().level > before + 1e-3 ? 'x' : '.';
+        }
+        EXPECT_EQ(flowed, c.open_steps);
+    }
+}
+
+TEST_P(TwoBasins, AGateThatOpensByLevelOnlyDrains) {
+    make_channel();
+    flow_run run(600.0f);
+    timing.duration_ramp = 1.0f;
+    run.add_boundary(edge::north, tide);
+    take_cards(struct_cards, barrier("TIDE_GATE", "BOTTOM_ELEVATION -2\nWIDTH 20\nOPEN_BY_LEVEL"));
+    start(run, 0.0, 0.0, 1.0f, 35.0f);
+    for (int step = 0; step < 110; ++step) {
+        run.step();
+        for (const crest_face& f : structures.barriers[0].crest_faces) ASSERT_GE(flow.flux(f.k, f.i), 0.0f);
+    }
+    EXPECT_NEAR(south().level, -0.5, 0.02);  // at high water outside, the last low water's
+    EXPECT_NEAR(salinity.sal(1), 1.0, 1e-4);
+}
+
+TEST_P(TwoBasins, LandBehindAWeirFloodsOnlyOverItsCrest) {
+    for (const float crest : {0.6f, 0.3f}) {
+        make_grid(6, 12,
+                  {.depth = [](double, double y) { return y < 600.0 ? 0.2 : 5.0; },
+                   .cell_size = 100.0,
+                   .uniform = true});
+        flow_run run(300.0f);
+        timing.duration_ramp = 1.0f;
+        run.add_boundary(edge::north, tide);
+        take_cards(struct_cards, barrier("WEIR", "CREST_ELEVATION " + std::to_string(crest)));
+        start(run, -0.2, 0.0, 35.0f, 35.0f);
+        run.step(48);
+        EXPECT_EQ(timing.time_sec, 48 * 300.0f);  // cells change size at the step in the bed
+        if (crest > 0.5f)
+            EXPECT_EQ(flow.iwet(1), 0);
+        else
+            EXPECT_GT(flow.eta(1), 0.3f);
+    }
+}
+
+TEST_P(TwoBasins, MethodOneDoublesTheResultButNotTheFlow) {
+    for (const float weight : {0.0f, 1.0f}) {
+        double level[3], beyond[3];
+        for (const int method : {1, 2}) {
+            make_channel();
+            flow_run run(60.0f);
+            timing.implicit_weight = weight;
+            take_cards(struct_cards,
+                       barrier("WEIR", "CREST_ELEVATION 0\nWIDTH 100\nMETHOD " + std::to_string(method)));
+            start(run, 0.8, -0.4, 35.0f, 35.0f);
+            run.step(20);
+            level[method] = north().level;
+            beyond[method] = flow.v(structures.barriers[0].crest_faces[0].n);
+        }
+        EXPECT_NEAR(level[1], level[2], 1e-4);
+        EXPECT_GT(beyond[2], 0.005);
+        EXPECT_NEAR(beyond[1] / beyond[2], 2.0, 0.02);
+    }
+}
+
+class Mound : public every_grid_test {};
+INSTANTIATE_TEST_SUITE_P(On, Mound, every_grid_kind(), grid_kind_name);
+
+// 0.05 m/s through stones of 0.5 m
+TEST_P(Mound, LosesItsHeadInSteadyFlow) {
+    const double a = 0.00333 * std::pow(0.5, -1.5) * std::pow(0.4, 0.06);
+    const double b = 0.194 * std::pow(0.5, -1.265) * std::pow(0.4, -1.14);
+    for (const double thickness : {10.0, 30.0}) {
+        make_grid(6, 18, {.uniform = true});
+        const temp_folder folder;
+        flow_run run(60.0f);
+        timing.duration_ramp = 0.2f;
+        run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 15 'm^3/s'\nFLUX_END");
+        run.add_boundary(edge::north, "WSE_BEGIN\nWSE_VALUE 0\nWSE_END");
+        take_cards(struct_cards, "RUBBLE_MOUND_BEGIN\n" + cells_between(folder, 80.0, 80.0 + thickness) +
+                                     "STONE_DIAMETER 0.5\nRUBBLE_MOUND_END\n");
+        run.start([](double, double) { return 0.0; });
+        run.step(60);
+        const double loss = basin(60.0, false).level - basin(130.0, true).level;
+        const double speed = 15.0 / (60.0 * (5.0 + 0.5 * loss)),
+                     expected = (a + b * speed) * speed * thickness;
+        EXPECT_NEAR(loss / expected, 1.0, GetParam() == grid_mesh ? 0.05 : 0.02) << thickness;
+    }
+}
+
+TEST(StructuresAndTheBed, GatesHoldItAndMoundsFillTheirPores) {
+    make_cartesian_grid(3, 6, {.uniform = true});
+    const temp_folder folder;
+    const flow_run run(60.0f);
+    take_cards(struct_cards, "TIDE_GATE_BEGIN\n" + cells_between(folder, 10.0, 20.0) +
+                                 "ORIENTATION NORTH\nBOTTOM_ELEVATION -6\nOPEN_BY_LEVEL\nTIDE_GATE_END\n"
+                                 "RUBBLE_MOUND_BEGIN\n" +
+                                 cells_between(folder, 30.0, 40.0) +
+                                 "STONE_DIAMETER 1\nPOROSITY 0.25\nRUBBLE_MOUND_END\n");
+    struct_init();
+    sed.single_grain_size = false;
+    sed.nsed = 2;
+    sed.dzb.alloc(grid.ncells, 0.1f);
+    sed.dzbk.alloc(grid.ncells, 2, 0.05f);
+    sed.hardbottom_elev.alloc(grid.ncells, -9.0f);
+    struct_hardbottom();
+    struct_bed_fix();
+    const struct {
+        int cell;
+        float dzb, hard_bottom;
+    } expected[] = {{1, 0.1f, -9.0f}, {4, 0.0f, -6.0f}, {10, 0.4f, -9.0f}};
+    for (const auto& e : expected) {
+        EXPECT_FLOAT_EQ(sed.dzb(e.cell), e.dzb);
+        EXPECT_FLOAT_EQ(sed.dzbk(e.cell, 2), 0.5f * e.dzb);
+        EXPECT_EQ(sed.hardbottom_elev(e.cell), e.hard_bottom);
+    }
+    sed = sed_state{};
+}
+
+TEST(StructureCards, BadInputStopsTheRunAndNamesItsLine) {
+    const temp_folder folder;
+    const std::string file =
+        "CELLSTRING '" + folder.write("rows.bid", "4\n3\n7 8 9\n1\n1\n3\n16 17 18\n1\n99\n") + "' ";
+    // Each makes a sound block of which the added cards, from the second line on, spoil something.
+    const auto block = [](const std::string& kind, const std::string& sound) {
+        return [=](const std::string& added) {
+            return kind + "_BEGIN\n" + added + "\n" + sound + kind + "_END\n";
+        };
+    };
+    const std::string row = file + "1\n", side = "ORIENTATION NORTH\n", crest = "CREST_ELEVATION 0\n";
+    const auto weir = block("WEIR", row + side + crest), placed_weir = block("WEIR", side + crest);
+    const auto gate = block("TIDE_GATE", row + side + "BOTTOM_ELEVATION 0\n");
+    const auto culvert = block("CULVERT", "BOTTOM_ELEVATION 0\nWIDTH 1\nHEIGHT 1\nLENGTH 1\n");
+    const auto mound = block("RUBBLE_MOUND", row);
+    const struct {
+        std::string cards, reason;
+        int line;
+        bool mesh = false;
+    } cases[] = {
+        {weir(""), "Cartesian or telescoping", 1, true},
+        {placed_weir(file + "3"), "no crest face", 1},
+        {placed_weir(file + "2"), "open boundary", 1},
+        {placed_weir(file + "4"), "Cell: 99", 1},
+        {placed_weir(""), "needs the card CELLSTRING", 1},
+        {"WEIR_BEGIN\n" + weir(""), "lacks its end card", 1},
+        {weir("WIDTH 0"), "above 0", 2},
+        {weir("DISCHARGE_COEFFICIENT -1"), "above 0", 2},
+        {weir("TYPE 3"), "from 1 to 2", 2},
+        {weir("ORIENTATION UP"), "NORTH, EAST", 2},
+        {weir("") + mound("STONE_DIAMETER 1"), "another structure", 7},
+        {weir("") + culvert("CELLS 8 14"), "another structure", 7},
+        {gate(""), "OPEN_BY_LEVEL", 1},
+        {gate("OPEN_REGULAR 0 1 0"), "period", 2},
+        {gate("OPEN_REGULAR 0 0 1"), "duration", 2},
+        {gate("OPEN_BETWEEN 2 1"), "after the first", 2},
+        {gate("OPEN_BY_LEVEL\nOPEN_BETWEEN 1 2"), "one kind", 3},
+        {culvert("CELLS 4 4"), "two cells", 2},
+        {culvert("CELLS 4 5\nEXIT_LOSS -1"), "below 0", 3},
+        {culvert("CELLS 4 5\nEXIT_LOSS 0\nENTRANCE_LOSS 0\nMANNINGS_N 0"), "any loss", 1},
+        {mound(""), "STONE_DIAMETER", 1},
+        {mound("FORCHHEIMER_COEFF_METHOD 3"), "FORCHHEIMER_COEFFS", 1},
+        {mound("FORCHHEIMER_COEFFS 0 1"), "first coefficient", 2},
+        {mound("FORCHHEIMER_COEFFS 1 -1"), "second coefficient", 2},
+        {mound("POROSITY 1"), "between 0 and 1", 2},
+    };
+    for (const auto& c : cases) {
+        (c.mesh ? make_mesh_grid : make_cartesian_grid)(3, 6, {.uniform = true});
+        flow_run run(60.0f);
+        run.add_boundary(edge::south, tide);
+        const std::string message = fatal_message([&] {
+            take_cards(struct_cards, c.cards);
+            run.start([](double, double) { return 0.0; });
+        });
+        EXPECT_NE(message.find(c.reason), std::string::npos) << c.cards << message;
+        EXPECT_NE(message.find("line " + std::to_string(c.line)), std::string::npos) << c.cards << message;
+    }
+}
+
+}  // namespace
+}  // namespace kor
