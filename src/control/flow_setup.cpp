@@ -183,9 +183,9 @@ void flow_setup() {
     read_input_version();
     set_defaults();
     read_cards();
-    refuse_wave_runs();
     hotstart_prepare();
     read_grid();
+    check_wave_input();
     initialise();
     print_summaries();
     if (!hotstart.cold_start) {

@@ -1,19 +1,32 @@
 // Single fields on their way between the flow grid and the wave grid, by the coupling's tables.
 #include "base/vector_field.h"
-#include "coupling/exchange_state.h"
+#include "coupling/exchange.h"
 #include "coupling/steering.h"
+#include "state/flow_state.h"
 
 namespace kor {
 
+void steer_scal_flow2wave(const cell_array<float>& flow_field, array2<float>& wave_field,
+                          extrapolation beyond) {
+    interp_scal_tel2cart(flow_field, flow.iwet, exchange.f2w_idx, exchange.f2w_wts, wave_field, no_value,
+                         beyond);
+}
+
+void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float>& flow_v,
+                         array2<float>& wave_u, array2<float>& wave_v, extrapolation beyond) {
+    interp_vec_tel2cart(flow_u, flow_v, flow.iwet, exchange.f2w_idx, exchange.f2w_wts, wave_u, wave_v,
+                        no_value, beyond);
+}
+
 void steer_scal_wave2flow(const array2<float>& wave_field, cell_array<float>& flow_field) {
     interp_scal_cart2tel(wave_field, exchange.every_wave_cell, exchange.w2f_idx, exchange.w2f_wts, flow_field,
-                         no_value, 1);
+                         no_value, beyond_fading);
 }
 
 void steer_vec_wave2flow(const array2<float>& wave_u, const array2<float>& wave_v, cell_array<float>& flow_u,
                          cell_array<float>& flow_v) {
     interp_vec_cart2tel(wave_u, wave_v, exchange.every_wave_cell, exchange.w2f_idx, exchange.w2f_wts, flow_u,
-                        flow_v, no_value, 1);
+                        flow_v, no_value, beyond_fading);
 }
 
 void turn_to_flow_axes(cell_array<float>& u, cell_array<float>& v) {

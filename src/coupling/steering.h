@@ -11,11 +11,13 @@ namespace kor {
 void steer_default();
 bool steering_cards(text_stream& cards, const std::string& card);
 bool is_steering_card(const std::string& card);
-void refuse_wave_runs();  // stops a run that needs waves, before it removes the results of an earlier one
-void steer_alloc();       // makes every flow-grid array of wave_forcing: calm water, periods and lengths of 1
-void steer_first_wave_run();
-void wave_eval();    // wave forcing at the current time
-void wave_wetdry();  // waves only where there is water; after every change of the wet cells
+
+// Stops a run whose waves cannot be had, before it removes the results of an earlier one.
+void check_wave_input();
+void steer_alloc();  // makes every flow-grid array of wave_forcing: calm water, periods and lengths of 1
+void steer_first_wave_run();  // the waves of the start time
+void wave_eval();             // wave forcing at the current time
+void wave_wetdry();           // waves only where there is water; after every change of the wet cells
 
 // A field of the wave grid on all cells of the flow grid, whose arrays must exist; -999 where no wave cell
 // reaches, and everywhere in a run without a wave grid. Vectors keep their components along the wave grid's

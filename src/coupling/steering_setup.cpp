@@ -1,25 +1,121 @@
-// The arrays of the coupling, on the flow grid and on the wave grid.
-#include "coupling/exchange_state.h"
+// The set-up of a run with waves: what it needs before it starts, and the coupling's arrays on the flow grid
+// and on the wave grid.
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "coupling/exchange.h"
 #include "coupling/steering.h"
 #include "state/flow_state.h"
+#include "state/sed_state.h"
 #include "state/wave_forcing.h"
+#include "state/wave_state.h"
 
 namespace kor {
+
+namespace {
+
+void set_axis(const array1<float>& given_widths, int count, array1<float>& widths, array1<float>& centres) {
+    widths.alloc(count);
+    centres.alloc(count);
+    double edge = 0.0;
+    for (int i = 1; i <= count; ++i) {
+        widths(i) = given_widths(i);
+        centres(i) = float(edge + 0.5 * widths(i));
+        edge += widths(i);
+    }
+}
+
+void copy_wave_frame() {
+    exchange_state& x = exchange;
+    x.WNI = wave.ni;
+    x.WNJ = wave.nj;
+    set_axis(wave.dx_in, x.WNI, x.wdx, x.wx);
+    set_axis(wave.dy_in, x.WNJ, x.wdy, x.wy);
+    x.wave_x0 = wave.wave_origin_x;
+    x.wave_y0 = wave.wave_origin_y;
+    x.wave_angle = wave.wave_grid_angle;
+}
+
+// The builders make the tables.
+void alloc_wave_grid_fields() {
+    exchange_state& x = exchange;
+    for (auto* field : {&x.wg_hgt, &x.wg_per, &x.wg_break, &x.wg_diss, &x.wg_strx, &x.wg_stry, &x.wg_unitx,
+                        &x.wg_unity, &x.wg_depth_start, &x.wg_wse, &x.wg_u, &x.wg_v})
+        field->alloc(x.WNI, x.WNJ);
+    x.every_wave_cell.alloc(x.WNI, x.WNJ, 1);
+    x.flow_work1.alloc(grid.ncells_total);
+    x.flow_work2.alloc(grid.ncells_total);
+}
+
+void set_spacings(const array1<float>& centres, const array1<float>& widths, array1<float>& span,
+                  array1<float>& to_next) {
+    const int n = centres.extent();
+    span = widths;  // stays for a single column or row
+    to_next = widths;
+    for (int i = 1; n > 1 && i <= n; ++i) {
+        const int next = std::min(i + 1, n);
+        span(i) = centres(next) - centres(std::max(i - 1, 1));
+        to_next(i) = centres(next) - centres(next - 1);
+    }
+}
+
+}  // namespace
+
+void check_wave_input() {
+    const std::string sim_file = steer.wave_dir + steer.wave_sim_file;
+    if (steer.steer_run_mode == run_steered && !file_exists(sim_file))
+        diag_print_error("Could not find wave simulation file: ", "  " + sim_file);
+    if (steer.steer_run_mode == run_wave_datasets && grid.grid_type == grid_mesh)
+        diag_print_error("Wave datasets cannot be used on a mesh: ", "  " + grid.grid_file,
+                         "  They are read from the grid's data file, and a mesh file holds none",
+                         "  Steer the wave model instead (card KOR-WAVE_SIM_FILE)");
+}
 
 void steer_alloc() {
     const int n = grid.ncells_total;
     wave_forcing_state& w = wave_forcing;
     for (interpolated_waves* waves : {static_cast<interpolated_waves*>(&w), &w.prev, &w.next}) {
-        for (auto* field : {&waves->Whgt, &waves->wdiss, &waves->wbreak, &waves->wavestrx, &waves->wavestry,
-                            &waves->wunitx, &waves->wunity})
-            field->alloc(n);
-        waves->Wper.alloc(n, 1.0f);
+        for (auto field : interpolated_fields) (waves->*field).alloc(n);
+        waves->Wper.fill(1.0f);
     }
     for (auto* field : {&w.Wang, &w.Worb, &w.Worbrep, &w.rol_energy, &w.wave_wet_hist}) field->alloc(n);
     w.Wlen.alloc(n, 1.0f);
     for (int i = 1; i <= grid.ncells; ++i) w.wave_wet_hist(i) = -grid.zb(i) > flow.drying_depth ? 1.0f : 0.0f;
     exchange.w2f_idx.alloc(2, n);
     exchange.w2f_wts.alloc(4, n);
+}
+
+void steer_init() {
+    exchange_state& x = exchange;
+    x = {};
+    x.coef_file_wavfl = steer.wave_dir + "Intpcoef_wavfl.bin";
+    x.coef_file_flwav = run.card_dir + "Intpcoef_flwav.bin";
+    steer_alloc();
+    copy_wave_frame();
+    alloc_wave_grid_fields();
+    for_each_wave_cell([&](int i, int j) { x.wg_depth_start(i, j) = wave.depth_base(i, j); });
+    x.wg_depth = x.wg_depth_start;
+
+    // Only sediment transport moves the bed.
+    if (steer.flow_to_wave_depth < 0) steer.flow_to_wave_depth = bed_of_flow;
+    if (!sed.calc_sedtrans) steer.flow_to_wave_depth = bed_of_wave_grid;
+    if (steer.flow_to_wave_depth != bed_of_wave_grid) x.wg_depth_bedref = x.wg_depth_start;
+}
+
+void roller_grid_init() {
+    exchange_state& x = exchange;
+    set_spacings(x.wx, x.wdx, x.wdxc, x.wdxp);
+    set_spacings(x.wy, x.wdy, x.wdyc, x.wdyp);
+    if (!roller.calc_roller) {
+        roller.roller_mass_flux = false;
+        return;
+    }
+    for (auto* field : {&roller.roller_energy, &roller.roller_diss, &roller.roller_strx, &roller.roller_stry})
+        field->alloc(x.WNI, x.WNJ);
+}
+
+void steer_dealloc() {
+    for (auto* axis : {&exchange.wx, &exchange.wy, &exchange.wdx, &exchange.wdy}) axis->release();
 }
 
 }  // namespace kor

@@ -14,6 +14,10 @@ struct interpolated_waves {
     cell_array<float> wavestrx, wavestry;  // force on the water per area and density, m2/s2
     cell_array<float> wunitx, wunity;      // unit vector of the direction in which the waves travel
 };
+inline constexpr cell_array<float> interpolated_waves::*interpolated_fields[] = {
+    &interpolated_waves::Whgt,   &interpolated_waves::Wper,     &interpolated_waves::wdiss,
+    &interpolated_waves::wbreak, &interpolated_waves::wavestrx, &interpolated_waves::wavestry,
+    &interpolated_waves::wunitx, &interpolated_waves::wunity};
 
 // Its base part holds the fields in force: interpolated in time, ramped, and limited by the present depth.
 struct wave_forcing_state : interpolated_waves {

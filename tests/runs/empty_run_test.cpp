@@ -112,6 +112,81 @@ TEST(EmptyRun, SeesTheRightLinesOfItsCardFile) {
     EXPECT_EQ(count(long_file, "LINE_1001"), 0);
 }
 
+TEST(EmptyRun, LeavesEarlierResultsWhenItsWavesAreMissing) {
+    const temp_folder folder;
+    copy_example(folder, "flume");
+    folder.write("flume.korcards",
+                 "WAVE_SIM_FILE waves.sim\n" + read_text_file(folder.file("flume.korcards")));
+    folder.write("flume_wse.h5", "earlier results");
+    const program_run result = run_kor(folder, "flume.korcards");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_EQ(count(result.console, "ERROR: Could not find wave simulation file:"), 1) << result.console;
+    EXPECT_EQ(read_text_file(folder.file("flume_wse.h5")), "earlier results");
+}
+
+TEST(EmptyRun, EndsWithTheFirstStepThatReachesItsEnd) {
+    const std::pair<const char*, int> cases[] = {
+        {"DURATION_RUN 1 min\n", 12},
+        {"DURATION_RUN 61 s\n", 13},
+        {"DURATION_RUN 65 s\n", 13},
+        {"DURATION_RUN 1 min\nTIME_LIST_1 1 0 1 1 min\nWSE_OUT_TIMES_LIST 1\n", 12},
+        {"DURATION_RUN 0\n", 0},
+    };
+    for (const auto& [cards, steps] : cases) {
+        const temp_folder folder;
+        folder.write("case.tel", telescoping_grid_text(6, 6));
+        folder.write("case.korcards", std::string("HYDRO_TIMESTEP 5\n") + cards);
+        const program_run result = run_kor(folder, "case.korcards");
+        EXPECT_EQ(result.status, 0) << result.console;
+        EXPECT_EQ(count(result.console, "ntime="), steps) << cards;
+    }
+}
+
+TEST(EmptyRun, AsksForItsFilesWithoutArguments) {
+    const temp_folder folder;
+    folder.write("sub/case.tel", telescoping_grid_text(6, 6));  // takes the place of the Cartesian grid
+    folder.write("sub/case.korcards", "HYDRO_TIMESTEP 60\nDURATION_RUN 0.1\n");
+    const program_run result = run_kor(folder, "", "sub/case.korcards\n0\n");
+    EXPECT_EQ(result.status, 0) << result.console;
+    const std::string rule = " " + std::string(58, '*') + "\n";
+    const std::string banner = "\n" + rule +
+                               "           KOR2D, Version  4.10.44 RELEASE\n"
+                               "               Last updated - 05/20/2014\n\n" +
+                               rule + "\n";
+    EXPECT_TRUE(
+        result.console.starts_with(" Type name of KOR-Flow Card File or \n"
+                                   " KOR-Wave Sim File and Press <RETURN>\n"
+                                   " Type name of KOR-Wave Sim File\n"
+                                   " or type 0 for none and Press <RETURN>\n" +
+                                   banner))
+        << result.console;
+    EXPECT_TRUE(read_text_file(folder.file("sub/KOR_DIAG.txt")).starts_with(banner));
+}
+
+TEST(EmptyRun, SeesTheRightLinesOfItsCardFile) {
+    const auto console = [](const std::string& cards) {
+        const temp_folder folder;
+        folder.write("case.tel", telescoping_grid_text(6, 6));
+        folder.write("case.korcards", "HYDRO_TIMESTEP 60\nDURATION_RUN 0.1\n" + cards);
+        const program_run result = run_kor(folder, "case.korcards");
+        EXPECT_EQ(result.status, 0) << result.console;
+        return result.console;
+    };
+    EXPECT_EQ(count(console("END_PARAMETERS\nKOR_VERSION 3.75\n"), "Input Version:                  3.75"),
+              1);
+    EXPECT_EQ(count(console("UNKNOWN\n/ no card\n, nor this\n"), " not found"), 1);
+    EXPECT_EQ(count(console("DEBUG_MODE ON\nDIAGNOSTIC_MODE OFF\nDIAGNOSTIC_LEVEL high\n"), "Debug Mode"), 0);
+    // Switches of what is not built may say OFF.
+    EXPECT_EQ(count(console("CALC_SEDIMENT_TRANSPORT OFF\nCALC_SALINITY OFF\nROLLER OFF\n"), " not found"),
+              0);
+
+    std::string filler;  // comments count among the thousand lines, empty lines do not
+    for (int line = 3; line < 1000; ++line) filler += "! remark\n\n";
+    const std::string long_file = console(filler + "LINE_1000\nLINE_1001\n");
+    EXPECT_EQ(count(long_file, "LINE_1000 not found"), 1);
+    EXPECT_EQ(count(long_file, "LINE_1001"), 0);
+}
+
 TEST(EmptyRun, RefusesWavesAndLeavesEarlierResults) {
     const temp_folder folder;
     copy_example(folder, "flume");
@@ -141,9 +216,8 @@ TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
         {"CALC_SEDIMENT_TRANSPORT ON\n", "no sediment transport"},
         {"WIND_INPUT_CURVE wind.xys\n", "no wind"},
         {"RAIN 0.01\n", "no rain"},
-        {"CALC_ROLLER ON\n", "no surface roller"},
-        {"WAVE_SIM_FILE bay.sim\n", "Waves from bay.sim"},
-        {"WAVE_HEIGHT_DATASET bay.h5 Height\n", "Waves from datasets"},
+        {"WAVE_SIM_FILE bay.sim\n", "Could not find wave simulation file:"},
+        {"HYDRO_TIMESTEP 9\nWAVE_HEIGHT_DATASET bay.h5 Height\n", "Path: Height"},
     };
     for (const auto& c : cases) {
         const temp_folder folder;

@@ -1,0 +1,126 @@
+// Before a wave run: the flow's bed, water level and current go onto the wave grid, each by its steering
+// method, and from there into the wave model. Cells that the flow has left dry are land for that run.
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/vector_field.h"
+#include "coupling/exchange.h"
+#include "state/flow_state.h"
+#include "state/sed_state.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
+#include "state/wave_state.h"
+
+namespace kor {
+
+namespace {
+
+constexpr float dry_cell_depth = 1e-5f;  // m
+constexpr float never_wet = 0.001f;      // a cell whose wet fraction is lower is dry
+constexpr float wholly_wet = 0.95f;      // only one whose wet fraction is higher takes the flow's bed
+
+template <class Value>
+void fill_flow_field(cell_array<float>& field, Value value) {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells_total; ++i) field(i) = value(i);
+}
+
+// Cells that dry flow cells alone surround get no_value.
+void find_still_water_depth() {
+    exchange_state& x = exchange;
+    if (steer.flow_to_wave_depth == bed_of_flow) {
+        x.wg_depth_start = x.wg_depth_bedref;
+        fill_flow_field(x.flow_work1, [](int i) { return -grid.zb(i); });
+        steer_scal_flow2wave(x.flow_work1, x.wg_depth_start, beyond_fading_to_own);
+    } else if (steer.flow_to_wave_depth == bed_change_of_flow) {
+        x.wg_depth_start.fill(0.0f);
+        fill_flow_field(x.flow_work1, [](int i) { return grid.zb(i) - sed.zb0(i); });
+        steer_scal_flow2wave(x.flow_work1, x.wg_depth_start, beyond_fading);
+        for_each_wave_cell([&](int i, int j) {
+            float& depth = x.wg_depth_start(i, j);
+            if (depth != no_value) depth = x.wg_depth_bedref(i, j) - depth;
+        });
+    }
+}
+
+void interpolate_level(float rise) {
+    array2<float>& wse = exchange.wg_wse;
+    wse.fill(0.0f);
+    steer_scal_flow2wave(flow.p, wse, beyond_nearest);
+    for_each_wave_cell([&](int i, int j) {
+        if (wse(i, j) != no_value) wse(i, j) = wse(i, j) * gravinv + rise;
+    });
+}
+
+void find_water_level() {
+    const float tide_prev = wave_forcing.tide_prev, tide_next = wave_forcing.tide_next;
+    const char* of_flow = "   wse(wave_time,wave_grid) = wse(flow_time,flow_grid)";
+    switch (steer.flow_to_wave_wse) {
+        case level_zero:
+            diag_print_message("   wse(wave_time,wave_grid) = 0.0 m");
+            return exchange.wg_wse.fill(0.0f);
+        case level_of_flow:
+            diag_print_message(of_flow);
+            return interpolate_level(0.0f);
+        case level_of_tide:
+            return exchange.wg_wse.fill(tide_next);
+        default:
+            diag_print_message(of_flow, "            + tide(wave_time) - tide(flow_time)",
+                               "   tide(flow_time) = " + fixed(tide_prev, 8, 4) +
+                                   "  tide(wave_time) = " + fixed(tide_next, 8, 4) + " m");
+            return interpolate_level(tide_next - tide_prev);
+    }
+}
+
+// The waves feel the current without their own mass transport.
+void find_current() {
+    exchange_state& x = exchange;
+    x.wg_u.fill(0.0f);
+    x.wg_v.fill(0.0f);
+    if (steer.flow_to_wave_vel == current_zero) diag_print_message("   vel(wave_time,wave_grid)=0.0");
+    if (steer.flow_to_wave_vel != current_of_flow) return;
+
+    diag_print_message("   vel(wave_time,wave_grid)=vel(flow_time,flow_grid)");
+    fill_flow_field(x.flow_work1, [](int i) { return flow.u(i) - flow.us(i); });
+    fill_flow_field(x.flow_work2, [](int i) { return flow.v(i) - flow.vs(i); });
+    steer_vec_flow2wave(x.flow_work1, x.flow_work2, x.wg_u, x.wg_v, beyond_fading);
+    for_each_wave_cell([&](int i, int j) {
+        if (x.wg_u(i, j) == no_value) x.wg_u(i, j) = x.wg_v(i, j) = 0.0f;
+    });
+    rotate_vector(x.WNI * x.WNJ, x.wave_angle - grid.grid_angle, x.wg_u, x.wg_v);
+}
+
+void hand_over(const array2<float>& wet_fraction) {
+    exchange_state& x = exchange;
+    const bool bed_moves = steer.flow_to_wave_depth > bed_of_wave_grid;
+    for_each_wave_cell([&](int i, int j) {
+        const float depth = x.wg_depth_start(i, j) + x.wg_wse(i, j);
+        const bool dry =
+            x.wg_wse(i, j) == no_value || depth < flow.drying_depth || wet_fraction(i, j) < never_wet;
+        if (dry) x.wg_wse(i, j) = x.wg_u(i, j) = x.wg_v(i, j) = 0.0f;
+        x.wg_depth(i, j) = dry ? dry_cell_depth : depth;
+
+        wave.dry_base(i, j) = dry;
+        wave.level_base(i, j) = x.wg_wse(i, j);
+        wave.curr_u_base(i, j) = x.wg_u(i, j);
+        wave.curr_v_base(i, j) = x.wg_v(i, j);
+        if (bed_moves && !dry && wet_fraction(i, j) > wholly_wet)
+            wave.depth_base(i, j) = x.wg_depth_start(i, j);
+    });
+}
+
+}  // namespace
+
+void setwave() {
+    console_line("");
+    console_line(" Starting flow-to-wave interpolation");
+    array2<float> wet_fraction(exchange.WNI, exchange.WNJ, 1.0f);
+    steer_scal_flow2wave(wave_forcing.wave_wet_hist, wet_fraction, beyond_unchanged);
+    find_still_water_depth();
+    find_water_level();
+    find_current();
+    hand_over(wet_fraction);
+    console_line(" Flow-to-wave interpolation complete");
+    console_line("");
+}
+
+}  // namespace kor

@@ -1,0 +1,158 @@
+// Waves that were computed beforehand: five datasets in the flow grid's data file, with a value for each of
+// its cells, read record by record as the clock reaches them and prepared as a wave run's results are.
+#include <algorithm>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "coupling/exchange.h"
+#include "coupling/steering.h"
+#include "datafile/zelb.h"
+#include "io/datasets.h"
+#include "numerics/smoothing.h"
+#include "state/flow_state.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
+#include "state/wave_state.h"
+
+namespace kor {
+
+namespace {
+
+[[noreturn]] void stop_reading(const std::string& path, const std::string& reason) {
+    diag_print_error("Could not read wave dataset: ", "  File: " + grid.grid_file, "  Path: " + path,
+                     "  Time step: " + free_form(steer.wave_run_count), "  " + reason);
+}
+
+// The seconds in the unit of a dataset's times. One that is longer than the grid belongs to another grid.
+double check_dataset(const std::string& path) {
+    zl_file file;
+    zl_group dataset;
+    zl_id status = 0;
+    int count = 0;
+    std::string unit;
+    zelb_open_file(grid.grid_file, zelb_read_only, file, status);
+    zelb_open_group(file, path, dataset, status);
+    zelb_get_dataset_num_values(dataset, count, status);
+    if (count > grid.ncells_file)
+        stop_reading(path, "It has " + free_form(count) + " values for the grid's " +
+                               free_form(grid.ncells_file) + " cells");
+    zelb_get_dataset_time_units(dataset, unit, status);
+    return unit == "Hours" ? 3600.0 : unit == "Minutes" ? 60.0 : unit == "Days" ? 86400.0 : 1.0;
+}
+
+// Where a dataset has no data, there are no waves.
+void clear_missing(const std::string& path, cell_array<float>& values) {
+    for (float& value : values) {
+        if (!std::isfinite(value)) stop_reading(path, "It holds values that are not numbers");
+        if (value == no_value) value = 0.0f;
+    }
+}
+
+// Takes what a reader has given for the step in hand, which must exist; returns its time, s.
+template <class... Components>
+double accept(const std::string& path, dset_status status, float time, Components&... components) {
+    if (status != dset_ok)
+        stop_reading(path, "The step is missing, or has fewer values than the grid has cells");
+    const double seconds_per_unit = check_dataset(path);
+    (clear_missing(path, components), ...);
+    return time * seconds_per_unit;
+}
+
+void read_scalar(const std::string& path, cell_array<float>& values) {
+    float time = 0.0f;
+    const dset_status status = dset_read_scalar_at(grid.grid_file, path, steer.wave_run_count, time, values);
+    accept(path, status, time, values);
+}
+
+// A cell that has been breaking in these waves stays so; dry cells count as breaking, as on the wave grid.
+void prepare(interpolated_waves& waves, const cell_array<float>& degrees) {
+    const int n = grid.ncells_total;
+    const float threshold = steer.wave_diss_threshold;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= n; ++i) {
+        const float direction = (degrees(i) - grid.grid_angle) * wave_deg2rad;
+        waves.wunitx(i) = std::cos(direction);
+        waves.wunity(i) = std::sin(direction);
+        waves.wdiss(i) *= -flow.water_density;
+        if (waves.wdiss(i) > threshold) waves.wbreak(i) = 1.0f;
+    }
+    for (int pass = 1; pass <= steer.wave_breaking_smooth_iter; ++pass) {
+        for (int i = 1; i <= n; ++i)
+            if (flow.iwet(i) == 0) waves.wbreak(i) = 1.0f;
+        smooth_flowgrid_scal(waves.wbreak, 1);
+    }
+    smooth_flowgrid_scal(waves.wdiss, steer.wave_dissipation_smooth_iter);
+    smooth_flowgrid_vec(waves.wavestrx, waves.wavestry, steer.wave_stress_smooth_iter);
+    smooth_flowgrid_scal(waves.Wper, steer.wave_period_smooth_iter);
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= n; ++i) {
+        if (waves.wdiss(i) < threshold) waves.wdiss(i) = 0.0f;
+        waves.wavestrx(i) *= waves.wbreak(i);
+        waves.wavestry(i) *= waves.wbreak(i);
+    }
+}
+
+// All of the record in hand but its heights; returns its time, s.
+double read_rest_of_record(interpolated_waves& waves) {
+    cell_array<float>& degrees = wave_forcing.Wang;
+    waves.wdiss.fill(0.0f);  // of dummy cells too, which a dataset does not reach
+    read_scalar(steer.wave_period_path, waves.Wper);
+    read_scalar(steer.wave_direction_path, degrees);
+    read_scalar(steer.wave_diss_path, waves.wdiss);
+    float time = 0.0f;
+    const dset_status status = dset_read_vector_at(
+        grid.grid_file, steer.wave_rstress_path, steer.wave_run_count, time, waves.wavestrx, waves.wavestry);
+    const double seconds = accept(steer.wave_rstress_path, status, time, waves.wavestrx, waves.wavestry);
+    prepare(waves, degrees);
+    return seconds;
+}
+
+// The heights of the next record into exchange.flow_work1; false when the records have ended.
+bool read_next_heights() {
+    float time = no_value;
+    cell_array<float>& heights = exchange.flow_work1;
+    const dset_status status =
+        dset_read_scalar_at(grid.grid_file, steer.wave_height_path, ++steer.wave_run_count, time, heights);
+    if (status != dset_ok || time == no_value) return false;
+    clear_missing(steer.wave_height_path, heights);
+    return true;
+}
+
+void read_later_record() {
+    wave_forcing.next.Whgt = exchange.flow_work1;
+    wave_forcing.wtime_next = read_rest_of_record(wave_forcing.next);
+}
+
+}  // namespace
+
+void read_first_wave_records() {
+    wave_forcing_state& w = wave_forcing;
+    exchange = {};
+    steer_alloc();
+    exchange.flow_work1.alloc(grid.ncells_total);
+
+    ++steer.wave_run_count;
+    read_scalar(steer.wave_height_path, w.prev.Whgt);
+    const double time = read_rest_of_record(w.prev);
+    w.wtime_prev = std::min(time, timing.time_sec_dp);
+    w.wtime_next = std::max(time, timing.time_sec_dp);
+
+    if (!read_next_heights()) {
+        w.next = w.prev;
+        return;
+    }
+    read_later_record();
+    read_due_wave_records();
+}
+
+void read_due_wave_records() {
+    wave_forcing_state& w = wave_forcing;
+    while (timing.time_sec_dp > w.wtime_next - 1e-6 && read_next_heights()) {
+        w.prev = w.next;
+        w.wtime_prev = w.wtime_next;
+        read_later_record();
+    }
+}
+
+}  // namespace kor
