@@ -33,9 +33,12 @@ bool is_open(const barrier& s) {
     return true;
 }
 
+// A cell that is still empty first takes a film of water from its neighbours, as all dry cells do.
 bool is_reached_by_water(int i) {
+    if (flow.p(i) * gravinv - grid.zb(i) < flow.drying_depth) return false;
     for (int k = 1; k <= grid.ncface(i); ++k) {
         const int n = grid.cell2cell(k, i);
+        if (struct_holds_back(k, i)) continue;
         if (flow.iwet(n) == 1 && flow.p(n) * gravinv > grid.zb(i) + flow.min_depth) return true;
     }
     return false;

@@ -23,7 +23,7 @@ void for_each_named(const char* kind, const std::vector<Structure>& list, F f) {
 
 class summary {
   public:
-    message_lines lines = {" ", "Structures"};
+    message_lines lines = {"  Structures"};
 
     void operator()(const std::string& name, const barrier& s) {
         begin(name, s);
@@ -67,13 +67,13 @@ class summary {
 
   private:
     void add(const std::string& label, const std::string& value) {
-        lines.push_back(left("    " + label + ":", 32) + value);
+        lines.push_back(left("      " + label + ":", 32) + value);
     }
     void add(const std::string& label, float value, const std::string& unit = "") {
         add(label, free_form(value) + " " + unit);
     }
     void begin(const std::string& name, const structure& s) {
-        lines.push_back("  " + name);
+        lines.push_back("    " + name);
         add("Cells", std::to_string(s.cells.size()));
     }
 };
