@@ -213,6 +213,30 @@ def flume():
     write_strings(HERE / "flume/ends.bid", ends)
 
 
+def marsh():
+    """A river of 3 km x 300 m flows east into the sea. North of it a marsh lies behind a dike with a gate."""
+
+    def is_gate(x, y, w=0):
+        return 300 < y < 400 and 2000 < x < 2200
+
+    def depth(x, y):
+        if x > 3000:
+            return 3.0 + 0.002 * (x - 3000)
+        if y < 300:
+            return 3.0
+        return 1.5 if is_gate(x, y) or (y > 400 and 1400 < x < 2900) else None
+
+    grid = Telescoping(45, 12, 100, lambda x, y: 100, depth)
+    grid.write(HERE / "marsh/marsh.tel", "A marsh beside a river's mouth")
+    strings = {
+        "river": grid.cells(lambda x, y, w: x < w),
+        "sea": grid.cells(lambda x, y, w: x > 4500 - w),
+        "gate": grid.cells(is_gate),
+        "the ends of the culvert": grid.cells(lambda x, y, w: y == 850 and x in (2850, 3050)),
+    }
+    write_strings(HERE / "marsh/marsh.bid", strings)
+
+
 if __name__ == "__main__":
     if len(sys.argv) == 3:
         inlet(Path(sys.argv[2]), finer=int(sys.argv[1]))
@@ -220,3 +244,4 @@ if __name__ == "__main__":
         inlet(HERE / "inlet")
         river_mouth()
         flume()
+        marsh()
