@@ -17,6 +17,12 @@ std::string two_digits(int value) { return integer(value, 2, 2); }
 
 }  // namespace
 
+bool is_plausible(const date_time& date) {
+    const auto within = [](int value, int least, int most) { return value >= least && value <= most; };
+    return within(date.year, 0, 9999) && within(date.month, 1, 12) && within(date.day, 1, 31) &&
+           within(date.hour, 0, 24) && within(date.minute, 0, 60) && within(date.second, 0, 60);
+}
+
 // Both directions follow Fliegel and Van Flandern; every division truncates towards zero.
 int cal2daynum(int year, int month, int day) {
     const int l = (month - 14) / 12;  // -1 in January and February

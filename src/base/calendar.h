@@ -11,6 +11,7 @@ struct date_time {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
 };
 
+bool is_plausible(const date_time& date);  // every part lies in its range
 int cal2daynum(int year, int month, int day);
 date_time daynum2ymd(int daynum);
 double cal2realday(const date_time& date);                         // milliseconds do not count

@@ -36,10 +36,7 @@ void evaluate_forcing() {
     flow_wetdry(0);
     der_update();
     if (steer.have_wave_sim) wave_wetdry();
-    if (wind.wind_curve_on) wind_curve_eval();
-    if (wind.pres_curve_on) pres_curve_eval();
-    if (wind.wind_field_on || wind.pres_field_on) windpresfield_eval();
-    if (wind.metsta_on) metsta_eval();
+    wind_eval();
 }
 
 std::string residual_line(int iteration = timing.flow_iter) {

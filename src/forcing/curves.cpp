@@ -1,0 +1,78 @@
+// A wind and an atmospheric pressure that are the same everywhere, each from a series in time. Such a pressure
+// has no gradient: it only raises or lowers the sea beyond the boundaries.
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "forcing/forcing.h"
+#include "forcing/wind_series.h"
+#include "forcing/wind_stress.h"
+#include "state/boundary_state.h"
+#include "state/flow_state.h"
+
+namespace kor {
+
+namespace {
+
+wind_series read_wind_curve() {
+    const path_parts file = fileparts(wind.wind_file);
+    if (file.name.empty()) diag_print_error("A wind curve needs a file of speeds or a station name");
+    if (file.extension.empty()) return read_station_years(wind.wind_file, wind.wind_path);
+    if (file.extension == "txt")  // one of the yearly files, which begin with the station's name and an "h"
+        return read_station_years(file.name.substr(0, file.name.find('h')),
+                                  file.folder.empty() ? wind.wind_path : file.folder);
+
+    // A card with a dataset may have found its file in the working directory.
+    if (file_exists(beside_card_file(wind.wind_file)) || !file_exists(wind.wind_file))
+        wind.wind_file = beside_card_file(wind.wind_file);
+    if (file.extension == "xys" && !wind.wind_path.empty()) wind.wind_path = beside_card_file(wind.wind_path);
+    return read_wind_series(wind.wind_file, wind.wind_path);
+}
+
+}  // namespace
+
+void wind_curve_read() {
+    const wind_series series = read_wind_curve();
+    wind.nwind_curve = series.time.extent();
+    wind.wind_curve_t = series.time;
+    wind_components(series, wind.wind_factor * wind_height_adjust(wind.anemometer_height), wind.wind_curve_x,
+                    wind.wind_curve_y);
+}
+
+void pres_curve_read() {
+    const std::string& file = wind.pres_file = beside_card_file(wind.pres_file);
+    if (!file_exists(file)) diag_print_error("Could not find atmospheric pressure curve file: ", file);
+    const std::string extension = fileext(file);
+    if (extension.starts_with("tsd")) {
+        const tsd_series table = tsd_read(file);
+        wind.pres_curve_t = hours_of_run(table);
+        wind.pres_curve_p = table_column(table, 1);
+    } else if (extension.starts_with("xys")) {
+        xys_read(file, wind.pres_curve_t, wind.pres_curve_p);
+    } else {
+        diag_print_error("Invalid file format for pressure curve", file);
+    }
+    check_times(wind.pres_curve_t, file);
+    wind.npres_curve = wind.pres_curve_t.extent();
+}
+
+void wind_curve_eval() {
+    const weights_now now(wind.wind_curve_t, wind.wind_curve_start);
+    wind.windx_curve = now.value(wind.wind_curve_x);
+    wind.windy_curve = now.value(wind.wind_curve_y);
+    if (wind.wind_lagrangian != 0) return;
+    const float coef = timing.ramp * wind_stress_coef(wind.windx_curve, wind.windy_curve);
+    wind.windstrx_curve = coef * wind.windx_curve;
+    wind.windstry_curve = coef * wind.windy_curve;
+}
+
+// The inverse barometer
+void pres_curve_eval() {
+    const float pressure = weights_now(wind.pres_curve_t, wind.pres_curve_start).value(wind.pres_curve_p);
+    const float rise = (wind.atm_pressure - pressure) * timing.ramp / (gravity * flow.water_density);
+    for_each_level_boundary([&](int kind, bnd_level& boundary) {
+        if (kind != bnd_kind_tidal && kind != bnd_kind_wse) return;
+        for (float& level : boundary.wse_now) level += rise;
+    });
+}
+
+}  // namespace kor

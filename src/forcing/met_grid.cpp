@@ -1,0 +1,161 @@
+#include "forcing/met_grid.h"
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <fstream>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "base/text_output.h"
+#include "forcing/met_files.h"
+#include "io/framed_records.h"
+#include "numerics/interpolation/interpolation.h"
+#include "state/grid_def.h"
+#include "state/wind_state.h"
+
+namespace kor {
+
+namespace {
+
+// ---- The points
+
+void take_oceanweather_grid() {
+    met_file in(wind.wind_file);
+    ow_grid header;
+    if (!in.next_line() || !in.next_line() || !ow_grid_read(in.line(), header))
+        diag_print_error("Problem reading wind grid from Oceanweather file", "  " + in.place());
+    wind.met_dim1 = header.rows;
+    wind.met_dim2 = header.columns;
+    wind.met_dx = header.dx;
+    wind.met_dy = header.dy;
+    wind.met_x0 = header.west;
+    wind.met_y0 = header.south + float(header.rows - 1) * header.dy;
+    wind.wind_proj = geographic_nad83();
+}
+
+// A wrong size must not fill the memory: a large grid cannot have more points than its file has bytes.
+void check_size() {
+    if (wind.met_dim1 < 1 || wind.met_dim2 < 1) diag_print_error("Must specify wind grid size");
+    constexpr std::uintmax_t harmless = 100'000;
+    std::error_code error;
+    const std::uintmax_t bytes = std::filesystem::file_size(system_path(wind.wind_file), error);
+    if (std::uintmax_t(wind.met_dim1) * std::uintmax_t(wind.met_dim2) > std::max(error ? 0 : bytes, harmless))
+        diag_print_error("The wind grid has more points than its file can hold: ",
+                         "  " + free_form(wind.met_dim1) + " x " + free_form(wind.met_dim2));
+}
+
+void read_points() {
+    const std::string& file = wind.wind_xy_file = beside_card_file(wind.wind_xy_file);
+    if (!file_exists(file)) diag_print_error("Could not find wind location/coordinate file: ", file);
+    met_file in(file);
+    if (read_point_lines(in, {&wind.met_x, &wind.met_y}) != read_status::ok)
+        diag_print_error("Problem reading wind location/coordinate file: ", in.place());
+}
+
+void generate_points() {
+    for (int j = 1; j <= wind.met_dim2; ++j)
+        for (int i = 1; i <= wind.met_dim1; ++i) {
+            wind.met_x(i, j) = wind.met_x0 + float(j - 1) * wind.met_dx;
+            wind.met_y(i, j) = wind.met_y0 - float(i - 1) * wind.met_dy;
+        }
+}
+
+void write_points() {
+    wind.wind_grid_out_file = beside_card_file(wind.wind_grid_out_file);
+    text_output out(wind.wind_grid_out_file);
+    for (int i = 1; i <= wind.met_dim1; ++i)
+        for (int j = 1; j <= wind.met_dim2; ++j)
+            out.line(" " + free_form(wind.met_x(i, j)) + " " + free_form(wind.met_y(i, j)) + " " +
+                     free_form(wind.anemometer_height));
+    out.close();
+}
+
+// ---- The file of coefficients: its version, the sizes, then the indices and the weights of each cell
+
+constexpr std::array<int, 1> cache_version = {4};
+
+std::array<int, 4> cache_sizes() { return {grid.ncells, grid.ncells_total, wind.met_dim1, wind.met_dim2}; }
+std::span<int> indices_of(int cell) { return {&wind.met_idx(1, cell), 2}; }
+std::span<float> weights_of(int cell) { return {&wind.met_wgt(1, 1, cell), 4}; }
+
+template <std::size_t N>
+bool next_record_is(std::istream& in, const std::array<int, N>& expected) {
+    std::array<int, N> found;
+    return read_framed_record<int>(in, found) && found == expected;
+}
+
+bool coefficients_are_sound(int cell) {
+    const int i = wind.met_idx(1, cell), j = wind.met_idx(2, cell);
+    if (i == 0 && j == 0) return true;
+    float sum = 0.0f;
+    for (const float weight : weights_of(cell)) sum += std::abs(weight);
+    return i >= 1 && i < wind.met_dim1 && j >= 1 && j < wind.met_dim2 && std::abs(sum - 1.0f) < 0.01f;
+}
+
+bool read_cache() {
+    std::ifstream in(system_path(wind.wind_coef_file), std::ios::binary);
+    if (!next_record_is(in, cache_version) || !next_record_is(in, cache_sizes())) return false;
+    diag_print_message("", " Reading wind-to-flow interpolation coefficients", "");
+    wind.met_idx.alloc(2, grid.ncells_total);
+    wind.met_wgt.alloc(2, 2, grid.ncells_total);
+    for (int cell = 1; cell <= grid.ncells_total; ++cell)
+        if (!read_framed_record(in, indices_of(cell)) || !read_framed_record(in, weights_of(cell)) ||
+            !coefficients_are_sound(cell))
+            return false;
+    return true;
+}
+
+// The run does not need the file, and weather files may lie in a folder that is only to be read.
+void write_cache() {
+    diag_print_message("", " Saving wind-to-flow interpolation coefficients", "");
+    std::ofstream out(system_path(wind.wind_coef_file), std::ios::binary);
+    write_framed_record<int>(out, cache_version);
+    write_framed_record<int>(out, cache_sizes());
+    for (int cell = 1; cell <= grid.ncells_total; ++cell) {
+        write_framed_record<int>(out, indices_of(cell));
+        write_framed_record<float>(out, weights_of(cell));
+    }
+    out.close();
+    if (!out) diag_print_warning("Could not write file: ", wind.wind_coef_file);
+}
+
+}  // namespace
+
+void wind_grid_init() {
+    const input_place place([] { return wind.wind_file; });
+    if (wind.wind_field_kind == field_oceanweather) take_oceanweather_grid();
+    check_size();
+    wind.met_x.alloc(wind.met_dim1, wind.met_dim2);
+    wind.met_y.alloc(wind.met_dim1, wind.met_dim2);
+    if (wind.wind_xy_on)
+        read_points();
+    else
+        generate_points();
+    if (wind.wind_proj.coordinate_system != grid.grid_proj.coordinate_system)
+        proj_convert(wind.wind_proj, grid.grid_proj, int(wind.met_x.size()), wind.met_x.data(),
+                     wind.met_y.data(), grid.grid_latitude);
+    if (wind.wind_grid_out) write_points();
+}
+
+void wind_interp_coef() {
+    if (file_exists(wind.wind_coef_file)) {
+        if (read_cache()) return;
+        file_delete(wind.wind_coef_file);
+    }
+    diag_print_message("", " Calculating wind-to-flow interpolation coefficients", "");
+    interp_coef_wind2tel(wind.met_x, wind.met_y, map_x(grid), map_y(grid), wind.met_idx, wind.met_wgt);
+    write_cache();
+}
+
+void interp_met2hr(float time, float t1, float t2, float ramp, cell_array<float>& x,
+                   const cell_array<float>& x1, const cell_array<float>& x2) {
+    const float later = time <= t1 ? 0.0f : time > t2 ? 1.0f : (time - t1) / (t2 - t1);
+    const float a = (1.0f - later) * ramp, b = later * ramp;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= x.extent(); ++i) x(i) = a * x1(i) + b * x2(i);
+}
+
+}  // namespace kor

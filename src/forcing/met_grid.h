@@ -1,0 +1,17 @@
+// The grid of the weather files, and the way from its records to the flow cells and to the current time.
+#pragma once
+
+#include "base/array.h"
+
+namespace kor {
+
+// Settles the grid's size and fills wind.met_x and wind.met_y; wind.wind_file must have its folder.
+void wind_grid_init();
+// Fills wind.met_idx and wind.met_wgt, from wind.wind_coef_file where an earlier run has left them.
+void wind_interp_coef();
+
+// The field at a time between those of two records, times the ramp. Outside them the nearer one holds.
+void interp_met2hr(float time, float t1, float t2, float ramp, cell_array<float>& x,
+                   const cell_array<float>& x1, const cell_array<float>& x2);
+
+}  // namespace kor

@@ -1,0 +1,180 @@
+#include "forcing/wind_series.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "base/calendar.h"
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "base/table_interpolation.h"
+#include "base/text.h"
+#include "base/text_stream.h"
+#include "io/datasets.h"
+#include "state/flow_state.h"
+#include "state/grid_def.h"
+
+namespace kor {
+
+namespace {
+
+// ---- Yearly files of a station
+
+struct observation {
+    date_time date;
+    float direction = 0.0f, speed = 0.0f, pressure = 0.0f;
+
+    bool read(std::string_view line) {
+        float others[5];  // gust, wave height, two periods, wave direction
+        return free_reader(line).read(date.year, date.month, date.day, date.hour, date.minute, direction, speed,
+                                      others[0], others[1], others[2], others[3], others[4], pressure) &&
+               is_plausible(date);
+    }
+    bool has_wind() const { return std::abs(direction - 999.0f) >= 1e-4f && std::abs(speed - 99.0f) >= 1e-4f; }
+};
+
+// Adds those with a wind between two days.
+void read_year(const std::string& file, double from, double to, std::vector<observation>& found) {
+    constexpr int header_lines = 2;
+    if (!file_exists(file)) diag_print_error("Could not find Met Station File: ", file);
+    text_stream in(file);
+    for (std::string_view line; in.next_line(line);) {
+        if (in.line_number() <= header_lines || line.find_first_not_of(" \t") == line.npos) continue;
+        observation one;
+        if (!one.read(line)) {
+            diag_print_warning("Invalid line in Met Station File: ", "  " + in.place(),
+                               "  The rest of the file is ignored");
+            return;
+        }
+        if (!one.has_wind()) continue;
+        const double day = cal2realday(one.date);
+        if (day > to) return;
+        if (day >= from) found.push_back(one);
+    }
+}
+
+// ---- The other forms
+
+wind_series read_data_file(const std::string& file, const std::string& group) {
+    return {dset_read_real_property(file, group, "Times"), dset_read_real_property(file, group, "Magnitude"),
+            dset_read_real_property(file, group, "Direction")};
+}
+
+wind_series read_table(const std::string& file) {
+    const tsd_series table = tsd_read(file);
+    if (table.nval < 2) diag_print_error("A wind series needs a column of speeds and one of directions: ", file);
+    return {hours_of_run(table), table_column(table, 1), table_column(table, 2)};
+}
+
+// The times are those of the directions.
+wind_series read_curves(const std::string& speed_file, const std::string& direction_file) {
+    if (fileparts(direction_file).name.empty())
+        diag_print_error("A curve of wind speeds needs a WIND_DIRECTION_CURVE: ", speed_file);
+    wind_series series;
+    xys_read(speed_file, series.time, series.speed);
+    xys_read(beside_card_file(direction_file), series.time, series.direction);
+    return series;
+}
+
+wind_series read_by_extension(const std::string& file, const std::string& path) {
+    const std::string extension = fileext(file);
+    if (extension.starts_with("h5")) return read_data_file(file, path);
+    if (extension == "tsd") return read_table(file);
+    if (extension == "xys") return read_curves(file, path);
+    diag_print_error("Invalid file format for wind series: ", file, "  File must be *.h5, *.tsd or *.xys");
+}
+
+}  // namespace
+
+wind_series metsta_file_read(const std::string& name, const std::string& path, double first_day,
+                             double last_day, array1<float>* pressures) {
+    constexpr double one_hour = 0.041667;  // days, rounded up
+    std::vector<observation> found;
+    std::string file;
+    const input_place place([&] { return file; });
+    for (int year = daynum2cal(first_day).year; year <= daynum2cal(last_day).year; ++year) {
+        file = beside_card_file(path + name + "h" + integer(year, 4, 4) + ".txt");
+        read_year(file, first_day - one_hour, last_day + one_hour, found);
+    }
+    if (found.empty())
+        diag_print_error("No valid data found for Met Station: ", name,
+                         " Remove station or replace with another");
+
+    const int n = int(found.size());
+    wind_series series{array1<float>(n), array1<float>(n), array1<float>(n)};
+    if (pressures) pressures->alloc(n);
+    for (int k = 1; k <= n; ++k) {
+        const observation& one = found[k - 1];
+        series.time(k) = float(std::max(24.0 * (cal2realday(one.date) - first_day), 0.0));
+        series.speed(k) = one.speed;
+        series.direction(k) = one.direction;
+        if (pressures) (*pressures)(k) = one.pressure;
+    }
+    check_times(series.time, file);
+    return series;
+}
+
+wind_series read_wind_series(const std::string& file, const std::string& path) {
+    wind_series series = read_by_extension(file, path);
+    const std::string source = trimmed(file + " " + path);
+    if (series.speed.size() != series.time.size() || series.direction.size() != series.time.size())
+        diag_print_error("Time series length in wind speed and direction ", "  files do not match",
+                         "  " + source);
+    check_times(series.time, source);
+    return series;
+}
+
+wind_series read_station_years(const std::string& name, const std::string& path) {
+    return metsta_file_read(name, path, timing.start_daynum, timing.start_daynum + timing.duration_run / 24.0);
+}
+
+void wind_components(const wind_series& series, float factor, array1<float>& x, array1<float>& y) {
+    const int n = series.time.extent();
+    x.alloc(n);
+    y.alloc(n);
+    for (int k = 1; k <= n; ++k) {
+        // Where the wind goes to, clockwise from the grid's y axis
+        const double heading = (series.direction(k) + 180.0 + grid.grid_angle) * std::numbers::pi / 180.0;
+        x(k) = float(factor * series.speed(k) * std::sin(heading));
+        y(k) = float(factor * series.speed(k) * std::cos(heading));
+    }
+}
+
+array1<float> hours_of_run(const tsd_series& table) {
+    array1<float> hours = table.times;
+    for (float& time : hours) time = float(time / 3600.0 + (table.t0 - timing.start_daynum) * 24.0);
+    return hours;
+}
+
+array1<float> table_column(const tsd_series& table, int column) {
+    array1<float> values(table.nrow);
+    for (int row = 1; row <= table.nrow; ++row) values(row) = table.values(row, column);
+    return values;
+}
+
+void check_times(const array1<float>& times, const std::string& source) {
+    if (times.empty()) diag_print_error("No records found in meteorological series: ", source);
+    for (int k = 2; k <= times.extent(); ++k)
+        if (!(times(k) >= times(k - 1)))
+            diag_print_error("Times of a meteorological series must not decrease: ", source,
+                             "  " + free_form(times(k)) + " h follows " + free_form(times(k - 1)) + " h");
+}
+
+weights_now::weights_now(const array1<float>& times, int& start) {
+    // Of records at the very same time the last holds: a station's hour before the start lies at time 0.
+    const float* later = std::upper_bound(times.begin(), times.end(), timing.time_hrs);
+    if (later != times.begin() && later[-1] == timing.time_hrs) {
+        start_ = int(later - times.begin());
+        return;
+    }
+    plagr_fit(times.extent(), times.data(), timing.time_hrs, room_, weights_, 1, order_, start);
+    start_ = start;
+}
+
+float weights_now::value(const array1<float>& values) const {
+    return plagr_eval(values.extent(), values.data(), room_, weights_, order_, start_);
+}
+
+}  // namespace kor
