@@ -1,5 +1,5 @@
-// A wind and an atmospheric pressure that are the same everywhere, each from a series in time. Such a pressure
-// has no gradient: it only raises or lowers the sea beyond the boundaries.
+// A wind and an atmospheric pressure that are the same everywhere, each from a series in time. Such a
+// pressure has no gradient: it only raises or lowers the sea beyond the boundaries.
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"

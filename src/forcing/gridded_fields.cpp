@@ -1,5 +1,6 @@
-// Wind and atmospheric pressure from gridded files. Two records around the model's time are kept on the cells;
-// the files are read on as the clock passes the later one, and the last record holds to the end of the run.
+// Wind and atmospheric pressure from gridded files. Two records around the model's time are kept on the
+// cells; the files are read on as the clock passes the later one, and the last record holds to the end of the
+// run.
 #include <algorithm>
 #include <cmath>
 
@@ -45,7 +46,8 @@ void take_wind_record() {
             if (std::abs(value - wind.wind_undef_vel) > 0.001f) value *= factor;
     const valid_values valid = {wind.wind_undef_vel, wind.wind_vel_min, wind.wind_vel_max,
                                 wind.wind_default_vel};
-    interp_vec_curv2tel(wind.met_idx, wind.met_wgt, valid, wind.met_gu, wind.windx2, wind.met_gv, wind.windy2);
+    interp_vec_curv2tel(wind.met_idx, wind.met_wgt, valid, wind.met_gu, wind.windx2, wind.met_gv,
+                        wind.windy2);
     rotate_vector(grid.ncells, grid.grid_angle, wind.windx2, wind.windy2);
 }
 
@@ -77,7 +79,8 @@ met_status read_wind_record() {
         case field_fleet:
             return met_fleet_read(wind_input, w.wind_t2, w.met_gu, w.met_gv);
         default:
-            return met_single_read(wind_input, w.wind_t2, w.met_gu, w.met_gv, w.met_gp, w.wind_time_increment);
+            return met_single_read(wind_input, w.wind_t2, w.met_gu, w.met_gv, w.met_gp,
+                                   w.wind_time_increment);
     }
 }
 

@@ -78,8 +78,8 @@ bool read_time(const std::string& line, std::size_t first, bool minutes, float& 
         return read_field(columns(line, first + from, first + to), value);
     };
     date_time date;
-    if (!part(0, 3, date.year) || !part(4, 5, date.month) || !part(6, 7, date.day) || !part(8, 9, date.hour) ||
-        (minutes && !part(10, 11, date.minute)) || !is_plausible(date))
+    if (!part(0, 3, date.year) || !part(4, 5, date.month) || !part(6, 7, date.day) ||
+        !part(8, 9, date.hour) || (minutes && !part(10, 11, date.minute)) || !is_plausible(date))
         return false;
     time = float(24.0 * cal2daynum(date.year, date.month, date.day) - timing.start_hours + date.hour +
                  date.minute / 60.0);
@@ -174,10 +174,9 @@ met_status bsw_read(const std::string& location, float time, array2<float>& u, a
     const std::string file =
         location + integer(date.year, 4, 4) + integer(date.month, 2, 2) + integer(date.day, 2, 2);
     console_line(" Reading Blended Sea Winds File: " + file);
-    std::ifstream in(system_path(file), std::ios::binary);
+    framed_record_reader in(file, std::endian::big);
     for (int hour = 0; hour <= 18; hour += 6) {
-        if (!read_framed_record<float>(in, u, std::endian::big) ||
-            !read_framed_record<float>(in, v, std::endian::big))
+        if (!in.read(u.data(), int(u.size())) || !in.read(v.data(), int(v.size())))
             diag_print_error("Problem reading file: ", file);
         if (hour >= date.hour) break;
     }

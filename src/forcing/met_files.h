@@ -1,5 +1,5 @@
-// The readers of gridded weather files. Each takes one record, as grids (row, column) with the rows from north
-// to south and the columns from west to east; the grids that the caller brings give the size.
+// The readers of gridded weather files. Each takes one record, as grids (row, column) with the rows from
+// north to south and the columns from west to east; the grids that the caller brings give the size.
 #pragma once
 
 #include <fstream>
@@ -23,7 +23,8 @@ class met_file {
     const std::string& line() const { return line_; }
     std::string place() const;  // "FILE, line N", for messages
 
-    // Free-form values from the next line on, over as many lines as they need; the rest of the last is dropped.
+    // Free-form values from the next line on, over as many lines as they need; the rest of the last is
+    // dropped.
     read_status read(std::span<float> values);
 
     int records = 0;  // complete ones, counted by the reader of a file without dates
@@ -61,8 +62,8 @@ met_status met_fleet_read(met_file& in, float& time, array2<float>& u, array2<fl
 met_status met_single_read(met_file& in, float& time, array2<float>& u, array2<float>& v,
                            array2<float>& pressure, float increment);
 
-// From the daily binary file of blended sea winds, `location` + yyyymmdd: the first of its four records that is
-// not before the time's hour. No card leads here, since nothing says where on the earth the values lie.
+// From the daily binary file of blended sea winds, `location` + yyyymmdd: the first of its four records that
+// is not before the time's hour. No card leads here, since nothing says where on the earth the values lie.
 inline constexpr int bsw_dim1 = 1440, bsw_dim2 = 719;
 met_status bsw_read(const std::string& location, float time, array2<float>& u, array2<float>& v);
 

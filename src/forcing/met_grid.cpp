@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <filesystem>
-#include <fstream>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -75,51 +75,44 @@ void write_points() {
 
 // ---- The file of coefficients: its version, the sizes, then the indices and the weights of each cell
 
-constexpr std::array<int, 1> cache_version = {4};
+constexpr int cache_version = 4;
 
 std::array<int, 4> cache_sizes() { return {grid.ncells, grid.ncells_total, wind.met_dim1, wind.met_dim2}; }
-std::span<int> indices_of(int cell) { return {&wind.met_idx(1, cell), 2}; }
-std::span<float> weights_of(int cell) { return {&wind.met_wgt(1, 1, cell), 4}; }
-
-template <std::size_t N>
-bool next_record_is(std::istream& in, const std::array<int, N>& expected) {
-    std::array<int, N> found;
-    return read_framed_record<int>(in, found) && found == expected;
-}
 
 bool coefficients_are_sound(int cell) {
     const int i = wind.met_idx(1, cell), j = wind.met_idx(2, cell);
     if (i == 0 && j == 0) return true;
     float sum = 0.0f;
-    for (const float weight : weights_of(cell)) sum += std::abs(weight);
+    for (const float weight : std::span(&wind.met_wgt(1, 1, cell), 4)) sum += std::abs(weight);
     return i >= 1 && i < wind.met_dim1 && j >= 1 && j < wind.met_dim2 && std::abs(sum - 1.0f) < 0.01f;
 }
 
 bool read_cache() {
-    std::ifstream in(system_path(wind.wind_coef_file), std::ios::binary);
-    if (!next_record_is(in, cache_version) || !next_record_is(in, cache_sizes())) return false;
+    framed_record_reader in(wind.wind_coef_file);
+    int version = 0;
+    std::array<int, 4> sizes = {};
+    if (!in.read(&version) || version != cache_version || !in.read(sizes.data(), 4) || sizes != cache_sizes())
+        return false;
     diag_print_message("", " Reading wind-to-flow interpolation coefficients", "");
     wind.met_idx.alloc(2, grid.ncells_total);
     wind.met_wgt.alloc(2, 2, grid.ncells_total);
     for (int cell = 1; cell <= grid.ncells_total; ++cell)
-        if (!read_framed_record(in, indices_of(cell)) || !read_framed_record(in, weights_of(cell)) ||
+        if (!in.read(&wind.met_idx(1, cell), 2) || !in.read(&wind.met_wgt(1, 1, cell), 4) ||
             !coefficients_are_sound(cell))
             return false;
     return true;
 }
 
-// The run does not need the file, and weather files may lie in a folder that is only to be read.
 void write_cache() {
     diag_print_message("", " Saving wind-to-flow interpolation coefficients", "");
-    std::ofstream out(system_path(wind.wind_coef_file), std::ios::binary);
-    write_framed_record<int>(out, cache_version);
-    write_framed_record<int>(out, cache_sizes());
+    framed_record_writer out(wind.wind_coef_file);
+    out.write(&cache_version);
+    out.write(cache_sizes().data(), 4);
     for (int cell = 1; cell <= grid.ncells_total; ++cell) {
-        write_framed_record<int>(out, indices_of(cell));
-        write_framed_record<float>(out, weights_of(cell));
+        out.write(&wind.met_idx(1, cell), 2);
+        out.write(&wind.met_wgt(1, 1, cell), 4);
     }
     out.close();
-    if (!out) diag_print_warning("Could not write file: ", wind.wind_coef_file);
 }
 
 }  // namespace
@@ -146,7 +139,7 @@ void wind_interp_coef() {
         file_delete(wind.wind_coef_file);
     }
     diag_print_message("", " Calculating wind-to-flow interpolation coefficients", "");
-    interp_coef_wind2tel(wind.met_x, wind.met_y, map_x(grid), map_y(grid), wind.met_idx, wind.met_wgt);
+    interp_coef_wind2tel(wind.met_x, wind.met_y, grid.map_x(), grid.map_y(), wind.met_idx, wind.met_wgt);
     write_cache();
 }
 

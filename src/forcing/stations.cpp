@@ -27,8 +27,8 @@ void place_on_grid(met_station& s) {
         proj_convert(wind.wind_proj, grid.grid_proj, 1, &s.x, &s.y, grid.grid_latitude);
     }
     // A single station counts alone, wherever it stands.
-    const bool lost = converts ? grid.grid_proj.horizontal_datum == datum_local
-                               : s.x == no_position && s.y == no_position;
+    const bool lost =
+        converts ? grid.grid_proj.horizontal_datum == datum_local : s.x == no_position && s.y == no_position;
     if (lost && wind.nmetsta > 1)
         diag_print_warning("Met Station without a position on the grid: ", s.name,
                            "  Give its COORDINATES, or latitude and longitude and the grid's projection");
@@ -59,7 +59,7 @@ void prepare_series(met_station& s) {
 
 void station_weights() {
     constexpr double least_distance = 0.001;  // m
-    const auto &x = map_x(grid), &y = map_y(grid);
+    const auto &x = grid.map_x(), &y = grid.map_y();
     const auto closeness = [&](int i, const met_station& s) {
         const double distance = std::hypot(double(s.x) - x(i), double(s.y) - y(i));
         return std::pow(std::max(distance, least_distance), -double(s.power));

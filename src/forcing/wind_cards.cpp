@@ -275,8 +275,9 @@ bool wind_cards(text_stream& cards, const std::string& card) {
                        w.pres_smooth_iter),
 
         // Rain and evaporation
-        file_card({"RAIN_EVAP_INPUT_CURVE", "PRECIP_EVAP_INPUT_CURVE", "RAIN_EVAP_CURVE", "PRECIP_EVAP_CURVE"},
-                  w.rainevap_file, w.rainevap_on),
+        file_card(
+            {"RAIN_EVAP_INPUT_CURVE", "PRECIP_EVAP_INPUT_CURVE", "RAIN_EVAP_CURVE", "PRECIP_EVAP_CURVE"},
+            w.rainevap_file, w.rainevap_on),
         file_card({"RAIN_INPUT_CURVE", "PRECIPITATION_INPUT_CURVE", "RAIN_CURVE", "PRECIPITATION_CURVE"},
                   w.rain_file, w.rainevap_on),
         file_card({"EVAP_INPUT_CURVE", "EVAPORATION_INPUT_CURVE", "EVAP_CURVE", "EVAPORATION_CURVE"},

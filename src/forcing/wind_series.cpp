@@ -28,11 +28,14 @@ struct observation {
 
     bool read(std::string_view line) {
         float others[5];  // gust, wave height, two periods, wave direction
-        return free_reader(line).read(date.year, date.month, date.day, date.hour, date.minute, direction, speed,
-                                      others[0], others[1], others[2], others[3], others[4], pressure) &&
+        return free_reader(line).read(date.year, date.month, date.day, date.hour, date.minute, direction,
+                                      speed, others[0], others[1], others[2], others[3], others[4],
+                                      pressure) &&
                is_plausible(date);
     }
-    bool has_wind() const { return std::abs(direction - 999.0f) >= 1e-4f && std::abs(speed - 99.0f) >= 1e-4f; }
+    bool has_wind() const {
+        return std::abs(direction - 999.0f) >= 1e-4f && std::abs(speed - 99.0f) >= 1e-4f;
+    }
 };
 
 // Adds those with a wind between two days.
@@ -64,7 +67,8 @@ wind_series read_data_file(const std::string& file, const std::string& group) {
 
 wind_series read_table(const std::string& file) {
     const tsd_series table = tsd_read(file);
-    if (table.nval < 2) diag_print_error("A wind series needs a column of speeds and one of directions: ", file);
+    if (table.nval < 2)
+        diag_print_error("A wind series needs a column of speeds and one of directions: ", file);
     return {hours_of_run(table), table_column(table, 1), table_column(table, 2)};
 }
 
@@ -127,7 +131,8 @@ wind_series read_wind_series(const std::string& file, const std::string& path) {
 }
 
 wind_series read_station_years(const std::string& name, const std::string& path) {
-    return metsta_file_read(name, path, timing.start_daynum, timing.start_daynum + timing.duration_run / 24.0);
+    return metsta_file_read(name, path, timing.start_daynum,
+                            timing.start_daynum + timing.duration_run / 24.0);
 }
 
 void wind_components(const wind_series& series, float factor, array1<float>& x, array1<float>& y) {

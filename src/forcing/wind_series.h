@@ -15,8 +15,8 @@ struct wind_series {
     array1<float> direction;  // from which the wind comes, degrees clockwise from north
 };
 
-// By the file's extension. h5: the group `path` of a data file; tsd: a table; xys: a curve of speeds, with the
-// curve of directions in `path`. All readers stop the run unless there is at least one record.
+// By the file's extension. h5: the group `path` of a data file; tsd: a table; xys: a curve of speeds, with
+// the curve of directions in `path`. All readers stop the run unless there is at least one record.
 wind_series read_wind_series(const std::string& file, const std::string& path);
 
 // The observations of a station from an hour before the first day to an hour after the last, from its yearly

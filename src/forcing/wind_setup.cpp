@@ -64,7 +64,8 @@ void add_projection(message_lines& lines) {
     lines.push_back("    Horizontal Projection");
     lines.push_back("      Coordinate System:        " + std::string(hsystem_names[proj.coordinate_system]));
     if (proj.coordinate_system != system_local) {
-        lines.push_back("      Datum:                    " + std::string(hdatum_names[proj.horizontal_datum]));
+        lines.push_back("      Datum:                    " +
+                        std::string(hdatum_names[proj.horizontal_datum]));
         if (proj.coordinate_zone != 0)
             lines.push_back("      Zone:                     " + integer(proj.coordinate_zone, 4));
     }
@@ -118,7 +119,8 @@ void add_wind(message_lines& lines) {
     }
     if (wind.wind_curve_on || wind.wind_field_on) {
         lines.push_back("  Anemometer Height:         " + fixed(wind.anemometer_height, 9, 3) + " m");
-        lines.push_back("  Drag Coefficient Factor:   " + fixed(wind.wind_drag_coef / standard_drag_coef, 8, 3));
+        lines.push_back("  Drag Coefficient Factor:   " +
+                        fixed(wind.wind_drag_coef / standard_drag_coef, 8, 3));
         add_reference_frame(lines);
     }
     if (wind.metsta_on) add_stations(lines);

@@ -1,7 +1,8 @@
 // Binary files of records, as the caches of interpolation coefficients are: each record is its 4-byte
-// integers or reals between two 4-byte counts of its bytes, all little-endian.
+// integers or reals between two 4-byte counts of its bytes, little-endian unless a reader is told otherwise.
 #pragma once
 
+#include <bit>
 #include <fstream>
 #include <string>
 
@@ -10,7 +11,7 @@ namespace kor {
 // A read fails when the file is missing or ends, or when its next record has another length.
 class framed_record_reader {
   public:
-    explicit framed_record_reader(const std::string& file);
+    explicit framed_record_reader(const std::string& file, std::endian order = std::endian::little);
 
     template <class Number>
     bool read(Number* values, int count = 1) {
@@ -20,7 +21,9 @@ class framed_record_reader {
 
   private:
     bool read_bytes(char* bytes, int length);
+    bool read_words(char* bytes, int length);
     std::filebuf file_;
+    std::endian order_;
 };
 
 // What cannot be written stops the run when the file is closed.

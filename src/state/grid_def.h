@@ -105,6 +105,10 @@ struct grid_def {
 
     // The cells of each class in increasing order (not on a mesh)
     std::vector<int> simple_cells, joint_cells;
+
+    // The centres in projected coordinates, on any kind of grid
+    const cell_array<float>& map_x() const { return grid_type == grid_mesh ? x : xglobal; }
+    const cell_array<float>& map_y() const { return grid_type == grid_mesh ? y : yglobal; }
 };
 inline grid_def grid;
 

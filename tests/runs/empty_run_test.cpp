@@ -214,8 +214,6 @@ TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME SEMI\n", "SOLUTION_SCHEME SEMI-IMPLICIT"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nMATRIX_SOLVER ADI\n", "MATRIX_SOLVER ADI"},
         {"CALC_SEDIMENT_TRANSPORT ON\n", "no sediment transport"},
-        {"WIND_INPUT_CURVE wind.xys\n", "no wind"},
-        {"RAIN 0.01\n", "no rain"},
         {"WAVE_SIM_FILE bay.sim\n", "Could not find wave simulation file:"},
         {"HYDRO_TIMESTEP 9\nWAVE_HEIGHT_DATASET bay.h5 Height\n", "Path: Height"},
     };

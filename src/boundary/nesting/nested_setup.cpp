@@ -121,8 +121,7 @@ float nest_setup_adcirc(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
 }
 
 void locate_cells(bnd_mapped_level& boundary) {
-    const bool mesh = grid.grid_type == grid_mesh;
-    const cell_array<float>&x = mesh ? grid.x : grid.xglobal, &y = mesh ? grid.y : grid.yglobal;
+    const cell_array<float>&x = grid.map_x(), &y = grid.map_y();
     boundary.cell_x.alloc(boundary.ncells);
     boundary.cell_y.alloc(boundary.ncells);
     for (int j = 1; j <= boundary.ncells; ++j) {
