@@ -2,7 +2,7 @@
 #include "base/interruption.h"
 #include "output/output.h"
 #include "output/output_groups.h"
-#include "output/tecplot.h"
+#include "output/solution/tecplot.h"
 #include "state/flow_state.h"
 
 namespace kor {

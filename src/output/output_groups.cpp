@@ -10,7 +10,7 @@
 #include "base/text.h"
 #include "datafile/calendar.h"
 #include "io/ascii_datasets.h"
-#include "io/datasets.h"
+#include "output/dataset_table.h"
 #include "output/output.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -171,16 +171,14 @@ void remove_old_files() {
 }
 
 void write_grid_datasets() {
-    const std::string prefix = trimmed(run.card_dir) + trimmed(run.case_name);
+    const dataset_table area = {
+        {out.cell_area_output, "Cell_Area", "m^2", all_cells, {grid.areap}, "area", "area"}};
     if (out.super_files_output) {
-        super_file_create(prefix);
-        scatter_file_write(prefix, run.case_name);
+        super_file_create(case_prefix());
+        scatter_file_write(case_prefix(), run.case_name);
+        write_text_datasets(area);
     }
-    if (!out.cell_area_output) return;
-    if (out.super_files_output) dset_ascii_write_scalar(prefix, "area", "area", grid.areap);
-    constexpr int all_cells = 1;
-    dset_write_scalar(out.sol_file, trimmed(out.sim_label) + "/", "Cell_Area", grid.areap, "m^2",
-                      timing.time_hrs, all_cells);
+    write_datasets(area, out.sol_file, solution_group(), timing.time_hrs);
 }
 
 }  // namespace

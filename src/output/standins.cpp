@@ -20,11 +20,6 @@ void warn_not_written(const std::string& what, message_lines details = {}) {
 void output_print() {}
 void diag_output() {}
 
-void output_write_ascii(bool&) {
-    warn_not_written("the solution as text (GLOBAL_SUPER_FILES)");
-    out.super_files_output = false;
-}
-
 void obs_cell_init() {
     message_lines used;
     for (const obs_cell_group& group : out.obs_groups)

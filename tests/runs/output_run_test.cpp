@@ -75,7 +75,7 @@ TEST_F(OutputRun, NamesTheOutputThatItCannotWrite) {
         "SAVE_POINT P1 3 100 100 HYDRO\nFLOW_STATISTICS 0 1 0.5\nHOT_START_TIME 1\n");
     EXPECT_EQ(result.status, 0) << result.console;
     for (const char* missing :
-         {"group FRIC", "observation cells", "save points", "statistics", "Hot_Start.h5"})
+         {"observation cells", "save points", "statistics", "Hot_Start.h5"})
         EXPECT_NE(result.console.find(missing), std::string::npos) << missing;
     EXPECT_EQ(result.console.find(" not found"), std::string::npos) << result.console;
 }

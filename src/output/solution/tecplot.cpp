@@ -1,4 +1,4 @@
-#include "output/tecplot.h"
+#include "output/solution/tecplot.h"
 
 #include <algorithm>
 #include <string>
