@@ -37,4 +37,7 @@ void grid_full2active_scal(std::span<const float> src, cell_array<float>& dst);
 void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell_array<float>& v);
 void grid_full2active_ids(std::span<int> ids);
 
+// Gives every dummy cell the value of the active cell that it adjoins.
+void grid_fill_dummy_cells(cell_array<float>& values);
+
 }  // namespace kor

@@ -18,8 +18,8 @@ cell_field scaled(float factor, const cell_array<float>& values) {
     return [factor, &values](int i) { return factor * values(i); };
 }
 
-cell_field magnitude(const cell_array<float>& x, const cell_array<float>& y, float factor) {
-    return [&x, &y, factor](int i) { return factor * std::sqrt(x(i) * x(i) + y(i) * y(i)); };
+cell_field magnitude(const cell_array<float>& x, const cell_array<float>& y) {
+    return [&x, &y](int i) { return std::sqrt(x(i) * x(i) + y(i) * y(i)); };
 }
 
 cell_field column(const array2<float>& values, int k) {

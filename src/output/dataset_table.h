@@ -41,7 +41,7 @@ class cell_field {
 
 cell_field uniform(float value);
 cell_field scaled(float factor, const cell_array<float>& values);
-cell_field magnitude(const cell_array<float>& x, const cell_array<float>& y, float factor = 1.0f);
+cell_field magnitude(const cell_array<float>& x, const cell_array<float>& y);
 cell_field column(const array2<float>& values, int k);  // of a class or layer
 
 enum written_cells { all_cells = 1, wet_cells = 2 };  // the others are -999 in a data file

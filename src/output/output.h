@@ -21,6 +21,7 @@ void hotstart_prepare();  // once the cards are read: a cold start does not cont
 void ic_read();           // initial-condition or hot-start file
 void hotstart_init();     // the state that follows from it
 void hotstart_write();    // acts when its time has come
+void hotstart_write_now();
 
 void stat_default();
 bool stat_cards(text_stream& cards, const std::string& card);
@@ -29,8 +30,13 @@ void stat_print();
 void flow_stat();  // each acts when its time has come
 void sed_stat();
 void sal_stat();
+void wave_stat();  // which no run calls
+void stat_read();  // on a hot start: what the file of the earlier run has
 
 void obs_cell_init();
 void save_point_init();
+
+// Forms the wave forcing anew from the waves on the flow grid and shows the cells where it is unsound.
+void nan_check_waves();
 
 }  // namespace kor

@@ -42,29 +42,28 @@ struct output_group {
 inline constexpr int time_list_count = 4;
 
 // Cells whose values go into text series, one file for each dataset.
+enum obs_cell_group_number { obs_time_series, obs_flow_rate, obs_transport, obs_bed };
+inline constexpr int series_group_count = 4;
 struct obs_cell_group {
     std::string name;
-    std::vector<std::string> dataset_names;
     bool on = false;              // its cards are given
     float increment = 0.0f;       // s between two lines
-    std::vector<int> cells = {};  // as the cards number them
+    std::vector<int> cells = {};  // as the cards number them; active cells from the set-up on
 };
 
 // The same for points.
+enum save_point_group_number { points_hydro, points_sediment, points_salinity, points_waves };
 struct save_point_group {
-    struct dataset {
-        std::string name, units;
-        int kind = 1;  // 1 scalar, 2 vector
-    };
     struct point {
-        std::string name;  // in quotation marks
-        int cell = 0;      // as the card numbers it
-        double x = 0.0, y = 0.0;
+        std::string name;         // in quotation marks
+        int cell = 0;             // as the card numbers it; the nearest active cell from the set-up on
+        double x = 0.0, y = 0.0;  // on the map, m
     };
     std::string name;
-    std::vector<dataset> datasets;
     float interval = 0.0f;  // s between two lines
     std::vector<point> points = {};
+
+    bool has_points() const { return !points.empty(); }
 };
 
 struct out_state {
@@ -103,20 +102,11 @@ struct out_state {
     bool mean_bed_shear_output = false, norm_bed_rough_output = false, norm_bed_app_rough_output = false;
 
     bool obs_cells_on = false;
-    std::array<obs_cell_group, 4> obs_groups = {{
-        {"Time_Series", {"u", "v", "eta", "velpro"}},
-        {"Flow_Rate", {"Qx", "Qy"}},
-        {"Transport", {"Csus", "qtx", "qty", "sal", "Csuspro"}},
-        {"Bed_Composition", {"bed"}},
-    }};
+    std::array<obs_cell_group, series_group_count> obs_groups = {
+        {{"Time_Series"}, {"Flow_Rate"}, {"Transport"}, {"Bed_Composition"}}};
     bool save_points_on = false;
-    std::array<save_point_group, 4> save_groups = {{
-        {"HYDRO", {{"eta", "m"}, {"uv", "m/sec", 2}, {"flux", "m^2/sec", 2}, {"totdep", "m"}}},
-        {"SEDIMENT",
-         {{"susp_conc", "kg/m^3"}, {"trans", "kg/m/sec", 2}, {"susp_epsv", "m^2/sec"}, {"susp_beta", "-"}}},
-        {"SALINITY", {{"salt", "ppt"}}},
-        {"WAVES", {{"height", "m"}, {"period", "sec"}, {"hgt-vec", "m", 2}, {"diss", "N/m/s"}}},
-    }};
+    std::array<save_point_group, series_group_count> save_groups = {
+        {{"HYDRO"}, {"SEDIMENT"}, {"SALINITY"}, {"WAVES"}}};
     std::string save_point_label;
 };
 inline out_state out;
@@ -150,6 +140,30 @@ struct stat_group {
 struct stat_state {
     stat_group global;  // the times of the groups that have none
     stat_group flow, sediment, salinity, wave;
+    std::string stat_file, stat_group_path;  // the path ends with "/"
+
+    // Cells (i), for the groups that are on. Means are sums until the window ends.
+    cell_array<float> cur_max_u, cur_max_v, cur_max_mag;  // each component of largest size, and speed, m/s
+    cell_array<float> cur_res_u, cur_res_v, cur_res_mag;  // mean current and its speed, m/s
+    cell_array<float> wl_max, wl_grad_max;                // water level, m, and its slope
+    cell_array<float> hydroperiod;                        // share of the samples in which the cell is wet
+    cell_array<float> flow_curv;                          // mean curvature of the streamlines, 1/m
+    cell_array<float> cur_grad_max;                       // gradient of u or v, 1/s
+    cell_array<float> dudx_max, dudy_max, dvdx_max, dvdy_max;    // second derivatives, 1/(m s)
+    cell_array<float> pres_res_avg, velx_res_avg, vely_res_avg;  // normalised residuals
+    cell_array<float> pres_res_max, velx_res_max, vely_res_max;
+    cell_array<float> courant_max_x, courant_max_y, froude_max_x, froude_max_y;  // not on a mesh
+    cell_array<float> gq_courant_x, gq_courant_y, gq_froude_x, gq_froude_y;  // grid quality; not on a mesh
+
+    cell_array<float> sed_max_x, sed_max_y, sed_max_mag;  // transport, kg/m/s
+    cell_array<float> sed_net_x, sed_net_y, sed_net_mag;  // its mean
+    cell_array<float> sed_gross;                          // the mean of its size
+    cell_array<float> conc_res_avg;
+
+    cell_array<float> sal_avg, sal_res_avg;  // ppt, and residual
+
+    cell_array<float> wave_height_max, ursell_max;  // m, and Ursell number
+    cell_array<float> wave_breaking_max;            // dissipation, W/m2
 };
 inline stat_state statistics;
 

@@ -1,7 +1,86 @@
-// The cells whose time series the run writes, as the card file lists them.
+// Time series in cells that the card file lists by number: a text file for each dataset, with a column for
+// each cell. Vectors keep their components along the grid's axes.
+#include <algorithm>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "output/dataset_table.h"
+#include "output/due_times.h"
+#include "output/output.h"
 #include "output/output_groups.h"
+#include "output/series/series_records.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
 
 namespace kor {
+
+namespace {
+
+struct observed_dataset {
+    bool computed;  // else it has no file
+    std::string name;
+    std::vector<cell_formula> lines;  // of each output time
+
+    std::string file() const { return case_prefix() + "_" + name + ".txt"; }
+};
+
+std::vector<cell_formula> top_layer_fractions() {
+    std::vector<cell_formula> fractions;
+    if (sed.calc_sedtrans)
+        for (int k = 1; k <= sed.nsed; ++k) fractions.push_back([k](int c) { return sed.pbk(c, k, 1); });
+    return fractions;
+}
+
+// The model has no vertical profiles: their two files hold a header only.
+std::vector<observed_dataset> observed_datasets(int group) {
+    switch (group) {
+        case obs_time_series:
+            return {{always, "u", {[](int c) { return flow.u(c); }}},
+                    {always, "v", {[](int c) { return flow.v(c); }}},
+                    {always, "eta", {[](int c) { return flow.eta(c); }}},
+                    {always, "velpro", {}}};
+        case obs_flow_rate:
+            return {{always, "Qx", {[](int c) { return flow.h(c) * flow.u(c); }}},
+                    {always, "Qy", {[](int c) { return flow.h(c) * flow.v(c); }}}};
+        case obs_transport:
+            return {{sed.calc_sedtrans, "Csus", {suspended_concentration}},
+                    {sed.calc_sedtrans, "qtx", {[](int c) { return sed.sed_qtx(c); }}},
+                    {sed.calc_sedtrans, "qty", {[](int c) { return sed.sed_qty(c); }}},
+                    {salinity.calc_salinity, "sal", {[](int c) { return salinity.sal(c); }}},
+                    {always, "Csuspro", {}}};
+        default:
+            return {{always, "bed", top_layer_fractions()}};
+    }
+}
+
+// The cell that the cards name by a number of the input grid; 0 when it is not active.
+int active_cell(int number) {
+    if (grid.grid_type == grid_mesh) return number >= 1 && number <= grid.ncells ? number : 0;
+    return number >= 1 && number <= grid.ncells_file ? grid.full2active(number) : 0;
+}
+
+void drop_inactive_cells(obs_cell_group& group) {
+    std::erase_if(group.cells, [&](int number) {
+        if (active_cell(number) > 0) return false;
+        diag_print_warning("Observation cell is no active cell of the grid: ", "  Group: " + group.name,
+                           "  Cell:  " + free_form(number), "  It is left out");
+        return true;
+    });
+}
+
+void write_header(const std::string& file, const std::vector<int>& numbers) {
+    text_output series(file, hotstart.cold_start ? text_output::anew : text_output::at_end);
+    std::size_t next = 0;
+    do {
+        std::string line = "% time(hrs)";
+        for (const std::size_t end = std::min(next + values_per_line, numbers.size()); next < end; ++next)
+            line += integer(numbers[next], 10);
+        series.line(line);
+    } while (next < numbers.size());
+    series.close();
+}
+
+}  // namespace
 
 // One number on each line. The list ends with the first line that begins with something else, or before a 0.
 void obs_cell_list_read(text_stream& cards, obs_cell_group& group) {
@@ -16,6 +95,33 @@ void obs_cell_list_read(text_stream& cards, obs_cell_group& group) {
         group.cells.push_back(cell);
     }
     if (!group.cells.empty()) out.obs_cells_on = true;
+}
+
+void obs_cell_init() {
+    for (int g = 0; g < series_group_count; ++g) {
+        obs_cell_group& group = out.obs_groups[g];
+        if (!group.on) continue;
+        group.increment = std::max(group.increment, float(timing.dt_base));
+        drop_inactive_cells(group);
+        for (const observed_dataset& dataset : observed_datasets(g))
+            if (dataset.computed) write_header(dataset.file(), group.cells);
+        for (int& cell : group.cells) cell = active_cell(cell);
+    }
+}
+
+void obs_cell_write() {
+    for (int g = 0; g < series_group_count; ++g) {
+        const obs_cell_group& group = out.obs_groups[g];
+        if (!group.on || !clock_is_multiple_of(group.increment)) continue;
+        std::vector<float> values(group.cells.size());
+        for (const observed_dataset& dataset : observed_datasets(g)) {
+            if (!dataset.computed) continue;
+            for (const cell_formula& value : dataset.lines) {
+                std::transform(group.cells.begin(), group.cells.end(), values.begin(), value);
+                append_record(dataset.file(), values);
+            }
+        }
+    }
 }
 
 }  // namespace kor

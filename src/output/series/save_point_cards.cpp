@@ -21,8 +21,9 @@ struct point_card {
 };
 
 constexpr card_choice group_words[] = {
-    {"HYDRO", 0, ""}, {"FLOW", 0, ""}, {"SEDIMENT", 1, ""}, {"SED", 1, ""},   {"SALINITY", 2, ""},
-    {"SAL", 2, ""},   {"SALT", 2, ""}, {"WAVE", 3, ""},     {"WAVES", 3, ""},
+    {"HYDRO", points_hydro, ""},   {"FLOW", points_hydro, ""},        {"SEDIMENT", points_sediment, ""},
+    {"SED", points_sediment, ""},  {"SALINITY", points_salinity, ""}, {"SAL", points_salinity, ""},
+    {"SALT", points_salinity, ""}, {"WAVE", points_waves, ""},        {"WAVES", points_waves, ""},
 };
 
 // A point joins every group that its card names, once for each word.

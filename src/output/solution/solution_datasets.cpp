@@ -192,9 +192,9 @@ dataset_table wave_datasets() {
 
 dataset_table cell_wind_datasets() {
     const bool velocity = wind.wind_field_kind != field_single_stress;
-    const float density = flow.water_density;  // the model holds the stress per density
-    const auto &x = wind.windstrx, &y = wind.windstry;
-    const std::vector<cell_field> stress = {scaled(density, x), scaled(density, y)};
+    const auto x = [](int i) { return flow.water_density * wind_stress(i).x; };
+    const auto y = [](int i) { return flow.water_density * wind_stress(i).y; };
+    const auto size = [x, y](int i) { return std::hypot(x(i), y(i)); };
     return {
         {velocity, "Wind_Velocity", "m/s", all_cells, {wind.windx, wind.windy}, "wind"},
         {velocity && out.wind_mag_output,
@@ -202,8 +202,8 @@ dataset_table cell_wind_datasets() {
          "m/s",
          all_cells,
          {magnitude(wind.windx, wind.windy)}},
-        {out.wind_stress_output, "Wind_Stress", "N/m^2", all_cells, stress, "wndstr"},
-        {out.wind_stress_mag_output, "Wind_Stress_Magnitude", "N/m^2", all_cells, {magnitude(x, y, density)}},
+        {out.wind_stress_output, "Wind_Stress", "N/m^2", all_cells, {x, y}, "wndstr"},
+        {out.wind_stress_mag_output, "Wind_Stress_Magnitude", "N/m^2", all_cells, {size}},
     };
 }
 
@@ -269,6 +269,17 @@ dataset_table friction_datasets() {
 
 std::vector<cell_field> wave_height_vector() {
     return along_waves([](int i) { return wave_forcing.Whgt(i); });
+}
+
+plane_point wind_stress(int i) {
+    const bool curve = wind.wind_curve_on;  // it wins over any other wind
+    if (wind.wind_lagrangian == 0)
+        return curve ? plane_point{wind.windstrx_curve, wind.windstry_curve}
+                     : plane_point{wind.windstrx(i), wind.windstry(i)};
+    if (i > grid.ncells) return {};
+    const float per_speed = wind.windcoef(i) / grid.areap(i);
+    return {per_speed * ((curve ? wind.windx_curve : wind.windx(i)) - flow.u(i) + flow.us(i)),
+            per_speed * ((curve ? wind.windy_curve : wind.windy(i)) - flow.v(i) + flow.vs(i))};
 }
 
 cell_field grain_size_mm(int percentile) {

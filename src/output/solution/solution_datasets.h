@@ -1,6 +1,7 @@
 // The datasets of the solution, and the derived fields that other files share with it.
 #pragma once
 
+#include "grid/polygon.h"
 #include "output/dataset_table.h"
 
 namespace kor {
@@ -9,6 +10,7 @@ namespace kor {
 dataset_table solution_datasets(int group);
 
 std::vector<cell_field> wave_height_vector();  // in the direction in which the waves travel, m
+plane_point wind_stress(int cell);             // that acts on the water, per density, m2/s2
 cell_field grain_size_mm(int percentile);      // of the top layer
 cell_field bed_fraction(int size_class, int layer);
 

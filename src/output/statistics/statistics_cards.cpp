@@ -1,12 +1,16 @@
 // Which statistics the run gathers, and over which time.
 #include "base/card_values.h"
 #include "geo/units.h"
+#include "output/dataset_table.h"
 #include "output/output.h"
 #include "state/output_state.h"
 
 namespace kor {
 
-void stat_default() { statistics = stat_state{}; }
+void stat_default() {
+    statistics = stat_state{};
+    statistics.stat_file = case_prefix() + "_stat.h5";
+}
 
 namespace {
 

@@ -1,0 +1,77 @@
+// The solution files that a hot-started run goes on with. A run that was killed while it wrote may have left
+// one of them damaged; that shows here, before hours of computing and with the file's name.
+#include "base/messages.h"
+#include "datafile/zelb.h"
+#include "output/dataset_table.h"
+#include "output/hotstart/hotstart.h"
+#include "output/solution/solution_datasets.h"
+#include "state/output_state.h"
+
+namespace kor {
+
+namespace {
+
+// Empty when they cannot be read.
+std::vector<double> times_of(zl_id dataset) {
+    int count = 0;
+    zl_id status = 0;
+    zelb_get_dataset_num_times(dataset, count, status);
+    std::vector<double> times(status >= 0 ? count : 0);
+    if (!times.empty()) zelb_read_dataset_times(dataset, count, times, status);
+    if (status < 0) times.clear();
+    return times;
+}
+
+// It has this grid's size, and its last step can be read.
+bool can_go_on(zl_id dataset, int components) {
+    const int steps = int(times_of(dataset).size());
+    int count = 0;
+    zl_id status = 0;
+    zelb_get_dataset_num_values(dataset, count, status);
+    if (steps == 0 || status < 0 || count != grid.ncells_file) return false;
+    std::vector<float> values(std::size_t(components) * count);
+    if (components == 1)
+        zelb_read_scalar_values_timestep(dataset, steps, count, values, status);
+    else
+        zelb_read_vector_values_timestep(dataset, steps, count, components, values, status);
+    return status >= 0;
+}
+
+void check_group(const std::string& name, const dataset_table& datasets) {
+    const auto refuse = [&](const std::string& reason) {
+        diag_print_error("Could not continue the solution file: ", "  " + name, "  " + reason,
+                         "  Move it away, and this run begins a new one");
+    };
+    zl_file file;
+    zl_id status = 0;
+    zelb_open_file(name, !zelb_read_only, file, status);
+    if (status < 0) refuse("It is damaged, protected, or open in another program");
+    for (const dataset_row& row : datasets) {
+        zl_group dataset;
+        zelb_open_group(file, solution_group() + row.name, dataset, status);
+        if (row.wanted && status >= 0 && !can_go_on(dataset, int(row.components.size())))
+            refuse("Its dataset " + row.name + " is damaged, or belongs to another grid");
+    }
+}
+
+}  // namespace
+
+void check_solution_files() {
+    for (int g = 1; g <= output_group_count; ++g)
+        if (const output_group& group = out.groups(g); group.on && file_exists(group.file))
+            check_group(group.file, solution_datasets(g));
+}
+
+float last_solution_time() {
+    zl_file file;
+    zl_group dataset;
+    zl_id status = 0;
+    zelb_open_file(out.groups(group_wse).file, zelb_read_only, file, status);
+    if (status < 0) return -1.0f;
+    zelb_open_group(file, solution_group() + "Water_Elevation", dataset, status);
+    if (status < 0) zelb_open_group(file, solution_group() + "Current_Velocity", dataset, status);
+    const std::vector<double> times = status >= 0 ? times_of(dataset) : std::vector<double>();
+    return times.empty() ? -1.0f : float(times.back());
+}
+
+}  // namespace kor

@@ -1,0 +1,73 @@
+// The parts of a hot start, as they call one another.
+#pragma once
+
+#include <string>
+
+#include "base/array.h"
+#include "datafile/files.h"
+
+namespace kor {
+
+// The name of a file that does not exist yet, beginning as given. What has this name at the end is deleted.
+class temporary_file {
+  public:
+    explicit temporary_file(const std::string& beginning);
+    ~temporary_file();
+    temporary_file(const temporary_file&) = delete;
+    temporary_file& operator=(const temporary_file&) = delete;
+
+    const std::string& name() const { return name_; }
+
+  private:
+    std::string name_;
+};
+
+// The last step of each dataset in the initial-condition file. It is read from a copy, since another run may
+// replace the file at any time. A damaged dataset, or one of another grid, stops the run.
+class saved_state {
+  public:
+    saved_state();
+
+    // False when there is no such dataset. Dummy cells keep their values, and so do cells without data (-999)
+    // unless that is a value too, or an error.
+    enum gaps { gaps_keep, gaps_count, no_gaps };
+    bool read(const std::string& name, cell_array<float>& values, gaps rule = gaps_keep);
+    bool read(const std::string& name, cell_array<float>& x, cell_array<float>& y);
+
+    // Of the dataset read last
+    const std::string& path() const { return path_; }
+    float time() const { return time_; }  // h
+    int steps() const { return steps_; }
+
+    [[noreturn]] void refuse(const std::string& reason) const;
+
+  private:
+    bool find(const std::string& name);
+    void take(const cell_array<float>& stored, cell_array<float>& values, gaps rule) const;
+
+    temporary_file copy_;
+    zl_file file_;
+    std::string path_;
+    float time_ = -999.0f;
+    int steps_ = 0;
+};
+
+void hotstart_read();                            // from a data file
+void hotstart_read_sediment(saved_state& file);  // its bed and concentrations
+void ic_read_ascii();                            // from a text file
+
+// Stops the run when a solution file that it would go on with is damaged or belongs to another grid.
+void check_solution_files();
+// The last time in the water-level file, h; -1 when it has none.
+float last_solution_time();
+
+// The numbers of a layer, and of a class in it, as they end the names of datasets.
+inline std::string layer_suffix(int layer) { return "(" + std::to_string(layer) + ")"; }
+inline std::string fraction_name(int size_class, int layer) {
+    return "Fraction_" + std::to_string(size_class) + layer_suffix(layer);
+}
+inline std::string concentration_name(int size_class) {
+    return "Concentration_" + std::to_string(size_class);
+}
+
+}  // namespace kor

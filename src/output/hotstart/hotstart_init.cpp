@@ -1,0 +1,150 @@
+// Makes a whole model state of the fields that the initial-condition file has given: the clock, depths and
+// wet cells, the previous time level, and the values from which the boundaries start.
+#include <algorithm>
+#include <cmath>
+
+#include "base/calendar.h"
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
+#include "flow/flow.h"
+#include "numerics/gradients/derivatives.h"
+#include "output/due_times.h"
+#include "output/hotstart/hotstart.h"
+#include "output/output.h"
+#include "sediment/bed/bed.h"
+#include "sediment/transport/transport.h"
+#include "state/grid_def.h"
+#include "state/output_state.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
+
+namespace kor {
+
+namespace {
+
+// ---- Time
+
+float start_hours() {
+    const auto is_set = [](float time) { return time > -1e-20f; };
+    if (is_set(hotstart.ic_time)) return hotstart.ic_time;
+    return is_set(hotstart.last_output_time) ? hotstart.last_output_time : 0.0f;
+}
+
+// The file holds hours in single precision. A time that only their rounding keeps from the end of a step is
+// that end: a halved step grows again only on whole steps.
+double start_seconds(float hours) {
+    const double seconds = 3600.0 * hours, whole_steps = seconds - std::remainder(seconds, timing.dt_base);
+    return std::abs(seconds - whole_steps) <= time_rounding(seconds) ? whole_steps : seconds;
+}
+
+void set_clock() {
+    time_state& t = timing;
+    t.time_hrs = hotstart.hotstart_time = start_hours();
+    t.time_sec_dp = start_seconds(t.time_hrs);
+    t.time_sec = t.time_start = float(t.time_sec_dp);
+    if (t.nramp > 1) t.ramp = ramp_cos(t.time_hrs, t.duration_ramp);
+    diag_print_message("   Hot Start Time:   " + fixed(t.time_hrs, 10, 3) + " hours",
+                       "   Last Output Time: " + fixed(hotstart.last_output_time, 10, 3) + " hours");
+}
+
+// A step that ends a little after a listed time would write it once more.
+void pass_written_times() {
+    for (output_group& group : out.groups)
+        while (group.next_index < group.times.size() &&
+               float(group.times[group.next_index]) <= hotstart.last_output_time)
+            ++group.next_index;
+}
+
+// As when the same case runs a second time
+void warn_of_later_results() {
+    const float last = last_solution_time();
+    const bool continued = hotstart.last_output_time >= 0.0f;
+    if (continued ? last * 3600.0f < timing.time_end - 0.5f * timing.dt : last < timing.time_hrs) return;
+    diag_print_warning(
+        "The solution files hold results of an earlier run up to " + free_form(last) + " hours: ",
+        "  " + out.groups(group_wse).file,
+        continued ? "  This run adds nothing to them" : "  This run adds its times behind those",
+        "  Move them away to get the results of this run alone");
+}
+
+// ---- Flow
+
+float depth_of(int i) { return flow.p(i) * gravinv - grid.zb(i); }
+
+void settle_cells() {
+    flow_state& f = flow;
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        f.iwet(i) = depth_of(i) >= f.min_depth + 1e-5f;
+        if (f.iwet(i) == 1) {
+            f.h(i) = depth_of(i);
+            f.eta(i) = f.p(i) * gravinv;
+        } else {
+            f.h(i) = f.min_depth;
+            f.eta(i) = -999.0f;
+            f.u(i) = f.v(i) = 0.0f;
+            if (!hotstart.pres_read) f.p(i) = (f.min_depth - 1e-4f + grid.zb(i)) * gravity;
+        }
+        f.uv(i) = std::sqrt(f.u(i) * f.u(i) + f.v(i) * f.v(i));
+    }
+}
+
+void settle_open_boundaries() {
+    for (cell_array<float>* field : {&flow.u, &flow.v, &flow.p, &flow.eta, &grid.zb})
+        bound_copy_ghost(*field);
+    for (const bnd_cellstring_rec& string : bnd.cellstrings)
+        for_each_face(string, [](int, int i, int, int dummy) {
+            flow.h(i) = flow.h(dummy) = std::max(flow.min_depth, depth_of(i));
+        });
+}
+
+// The ramp leads from these values to the forcing.
+void start_boundaries() {
+    for_each_boundary([]<class Record>(int, Record& boundary) {
+        for (int j = 1; j <= boundary.ncells; ++j) {
+            [[maybe_unused]] const int i = boundary.cells(j);
+            if constexpr (std::is_base_of_v<bnd_level, Record>)
+                boundary.wse_init(j) = std::max(flow.p(i) * gravinv, grid.zb(i));
+            if constexpr (std::is_base_of_v<bnd_velocity, Record>) {
+                boundary.u_init(j) = flow.u(i);
+                boundary.v_init(j) = flow.v(i);
+            }
+        }
+    });
+    if (!salinity.calc_salinity) return;
+    for (sal_boundary& boundary : salinity.boundaries)
+        for (int j = 1; j <= boundary.ncells; ++j) boundary.start(j) = salinity.sal(boundary.cells(j));
+}
+
+// ---- Sediment
+
+void set_equilibrium_concentrations() {
+    fric_eval();
+    der_grad_eval(der_stencil_all, 0, grid.zb, grid.dzbx, grid.dzby);
+    hiding_exposure();
+    sed_capacity();
+    for (int k = 1; k <= sed.nsed; ++k)
+        for (int i = 1; i <= grid.ncells_total; ++i) sed.Ctkstar(i, k) = sed.CtstarP(i, k) * sed.pbk(i, k, 1);
+    sed.Ctk1 = sed.Ctk = sed.Ctkstar;
+}
+
+}  // namespace
+
+void hotstart_init() {
+    set_clock();
+    pass_written_times();
+    warn_of_later_results();
+    const stat_group& window = statistics.global;
+    if (window.on && window.start <= timing.time_sec && timing.time_sec <= window.end) stat_read();
+
+    settle_cells();
+    settle_open_boundaries();
+    flow_update();
+    if (hotstart.conc_to_equilibrium) set_equilibrium_concentrations();
+    if (sed.calc_sedtrans) sed_total();  // for an output before the first step
+    start_boundaries();
+    diag_print_message(" *** Hot Start Initialization Complete ***");
+}
+
+}  // namespace kor

@@ -1,0 +1,84 @@
+// Saves the state from which a later run can go on. The file is written under another name and takes the
+// place of the last one only when it is whole, so that a run may be killed at any time.
+#include <filesystem>
+
+#include "base/fixed_text.h"
+#include "base/interruption.h"
+#include "base/messages.h"
+#include "output/due_times.h"
+#include "output/hotstart/hotstart.h"
+#include "output/output.h"
+#include "output/solution/solution_datasets.h"
+#include "state/output_state.h"
+#include "state/sal_state.h"
+#include "state/sed_state.h"
+
+namespace kor {
+
+namespace {
+
+dataset_table sediment_state() {
+    dataset_table table = {{always, "Depth", "m", all_cells, {scaled(-1.0f, grid.zb)}}};
+    const bool one_class = sed.nsed == 1;
+    for (int k = 1; k <= sed.nsed; ++k)
+        table.push_back({always,
+                         one_class ? "Concentration" : concentration_name(k),
+                         "kg/m^3",
+                         all_cells,
+                         {column(sed.Ctk, k)}});
+    if (one_class) return table;
+    for (int m = 1; m <= sed.nlay; ++m) {
+        table.push_back({always, "Thickness_" + layer_suffix(m), "m", all_cells, {column(sed.db, m)}});
+        for (int k = 1; k <= sed.nsed; ++k)
+            table.push_back({always, fraction_name(k, m), "none", all_cells, {bed_fraction(k, m)}});
+    }
+    return table;
+}
+
+dataset_table model_state() {
+    // The level of a dry cell is -999, which must not enter the mean around a node.
+    dataset_table table = {
+        {always, "Water_Pressure", "m^2/s^2", all_cells, {flow.p}},
+        {always, "Water_Elevation", "m", wet_cells, {flow.eta}},
+        {always, "Current_Velocity", "m/s", all_cells, {flow.u, flow.v}},
+    };
+    if (sed.calc_sedtrans) append(table, sediment_state());
+    table.push_back({salinity.calc_salinity, "Salinity", "ppt", all_cells, {salinity.sal}});
+    return table;
+}
+
+bool is_due() {
+    constexpr double hour = 3600.0;
+    return (hotstart.hotstart_once && clock_is_at(hotstart.hotstart_out_time * hour)) ||
+           (hotstart.hotstart_recurring && clock_is_multiple_of(hotstart.hotstart_interval * hour));
+}
+
+}  // namespace
+
+void hotstart_prepare() {
+    if (!hotstart.hotstart_write_on) return;
+    // The first state may be hours of computing away.
+    const std::string folder = filepath(hotstart.hotstart_file);
+    std::error_code error;
+    if (!folder.empty() && !std::filesystem::is_directory(system_path(folder), error))
+        diag_print_error("Could not find the folder of the hot-start file: ", "  " + hotstart.hotstart_file,
+                         "  Card: HOT_START_OUTPUT_FILE");
+    if (hotstart.cold_start) file_delete(hotstart.hotstart_file);
+}
+
+void hotstart_write() {
+    if (!is_due()) return;
+    diag_print_message(" ", " Writing Hotstart File at: " + free_form(timing.time_hrs) + " hrs");
+    hotstart_write_now();
+}
+
+void hotstart_write_now() {
+    const interruption_later no_file_is_left_behind;
+    const temporary_file fresh(hotstart.hotstart_file);
+    if (!write_datasets(model_state(), fresh.name(), hotstart.hotstart_folder, timing.time_hrs)) return;
+    std::error_code error;
+    std::filesystem::rename(system_path(fresh.name()), system_path(hotstart.hotstart_file), error);
+    if (error) diag_print_error("Could not write file: ", hotstart.hotstart_file, "  " + error.message());
+}
+
+}  // namespace kor

@@ -1,0 +1,101 @@
+// The way to the datasets of an initial-condition file. Nothing later would notice a state that is not this
+// grid's, so each dataset is checked before the model takes it.
+#include <unistd.h>
+
+#include <cmath>
+#include <filesystem>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "datafile/zelb.h"
+#include "io/datasets.h"
+#include "output/hotstart/hotstart.h"
+#include "state/grid_def.h"
+#include "state/output_state.h"
+
+namespace kor {
+
+namespace {
+
+constexpr float no_value = -999.0f;
+
+// The folder of the input may be closed to this run.
+std::string in_folder_for_temporaries(const std::string& file) {
+    std::error_code error;
+    return (std::filesystem::temp_directory_path(error) / system_path(file).filename()).string();
+}
+
+}  // namespace
+
+temporary_file::temporary_file(const std::string& beginning) {
+    for (int number = getpid(); name_.empty() || file_exists(name_); ++number)
+        name_ = trimmed(beginning) + "." + free_form(number) + ".tmp";
+}
+
+temporary_file::~temporary_file() { file_delete(name_); }
+
+saved_state::saved_state() : copy_(in_folder_for_temporaries(hotstart.ic_file)) {
+    std::error_code error;
+    if (!std::filesystem::copy_file(system_path(hotstart.ic_file), system_path(copy_.name()), error))
+        diag_print_error("Could not copy the Initial Condition File: ", hotstart.ic_file,
+                         "  To: " + copy_.name(), "  " + error.message());
+    zl_id status = 0;
+    zelb_open_file(copy_.name(), zelb_read_only, file_, status);
+    if (status < 0) diag_print_error("Could not open file: ", hotstart.ic_file);
+}
+
+void saved_state::refuse(const std::string& reason) const {
+    diag_print_error("Invalid initial conditions", "  File: " + hotstart.ic_file, "  Path: " + path_,
+                     "  " + reason);
+}
+
+bool saved_state::find(const std::string& name) {
+    const std::string path = trimmed(hotstart.ic_folder) + name;
+    zl_group dataset;
+    zl_id status = 0;
+    zelb_open_group(file_, path, dataset, status);
+    if (status < 0) return false;
+    path_ = path;
+
+    int count = 0;
+    zelb_get_property_number(dataset, "Indices", count, status);
+    if (status >= 0) return true;  // a sparse dataset names its cells
+    zelb_get_dataset_num_values(dataset, count, status);
+    if (status < 0) refuse("The dataset cannot be read");
+    if (count != grid.ncells_file)
+        refuse("Size of dataset does not match grid: " + free_form(count) + " values instead of " +
+               free_form(grid.ncells_file));
+    return true;
+}
+
+void saved_state::take(const cell_array<float>& stored, cell_array<float>& values, gaps rule) const {
+    if (!std::isfinite(time_)) refuse("Its time is not a number");
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (!std::isfinite(stored(i))) refuse("A value is not a number");
+        if (stored(i) == no_value && rule == no_gaps) refuse("An active cell of this grid has no value");
+        if (stored(i) != no_value || rule == gaps_count) values(i) = stored(i);
+    }
+}
+
+bool saved_state::read(const std::string& name, cell_array<float>& values, gaps rule) {
+    if (!find(name)) return false;
+    cell_array<float> stored(grid.ncells_total);
+    double reftime = 0.0;
+    if (dset_read_scalar_last(copy_.name(), path_, steps_, stored, reftime, time_) != dset_ok)
+        refuse("The dataset cannot be read");
+    take(stored, values, rule);
+    return true;
+}
+
+bool saved_state::read(const std::string& name, cell_array<float>& x, cell_array<float>& y) {
+    if (!find(name)) return false;
+    cell_array<float> stored_x(grid.ncells_total), stored_y(grid.ncells_total);
+    double reftime = 0.0;
+    if (dset_read_vector_last(copy_.name(), path_, steps_, stored_x, stored_y, reftime, time_) != dset_ok)
+        refuse("The dataset cannot be read");
+    take(stored_x, x, gaps_keep);
+    take(stored_y, y, gaps_keep);
+    return true;
+}
+
+}  // namespace kor

@@ -1,0 +1,153 @@
+// The bed and the concentrations of an initial-condition file. A saved state has them all. A prepared one may
+// give the composition as maps of grain sizes, and one concentration for all classes.
+#include <algorithm>
+
+#include "base/messages.h"
+#include "grid/grid.h"
+#include "output/hotstart/hotstart.h"
+#include "output/solution/solution_datasets.h"
+#include "sediment/setup/bed_fractions.h"
+#include "state/output_state.h"
+#include "state/sed_state.h"
+
+namespace kor {
+
+namespace {
+
+// Into the cells of one class or layer, which lie one behind the other from the first on. None is negative.
+bool read_amounts(saved_state& file, const std::string& name, float& first_cell) {
+    cell_array<float> values(grid.ncells_total);
+    std::copy_n(&first_cell, grid.ncells_total, values.begin());
+    if (!file.read(name, values)) return false;
+    grid_fill_dummy_cells(values);
+    std::transform(values.begin(), values.end(), &first_cell,
+                   [](float value) { return std::max(value, 0.0f); });
+    return true;
+}
+
+void read_bed(saved_state& file) {
+    cell_array<float> depth(grid.ncells_total);
+    if (!file.read("Depth", depth, saved_state::no_gaps))
+        return diag_print_warning("Unable to find depths", "   Using grid depths as depths");
+    diag_print_message("Read initial water depths: " + file.path());
+    grid_fill_dummy_cells(depth);
+    for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
+    sed.zb1 = grid.zb;
+}
+
+// ---- Layers
+
+void set_thickest_layers() {
+    diag_print_warning(
+        "Unable to find initial bed layer thickness",
+        "  Setting thickness of layers to maximum thickness except for mixing layer thickness");
+    sed.db.fill(sed.bed_layer_max_thickness);
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        if (sed.nlay > 1) sed.db(i, 2) -= sed.mixing_layer_thickness;
+        sed.db(i, 1) = sed.mixing_layer_thickness;
+    }
+}
+
+void read_thicknesses(saved_state& file) {
+    for (int m = 1; m <= sed.nlay; ++m) {
+        const auto read = [&](const char* name) {
+            return read_amounts(file, name + layer_suffix(m), sed.db(1, m));
+        };
+        if (!read("Thickness") && !read("Thickness ") && !read("Thickness_")) return set_thickest_layers();
+        diag_print_message("Read bed layer thickness: " + file.path());
+    }
+}
+
+// All of them, or none.
+bool read_fractions(saved_state& file) {
+    const array3<float> of_cards = sed.pbk;
+    for (int m = 1; m <= sed.nlay; ++m) {
+        for (int k = 1; k <= sed.nsed; ++k) {
+            if (!read_amounts(file, fraction_name(k, m), sed.pbk(1, k, m))) {
+                diag_print_warning("Problem reading bed composition",
+                                   "  Setting the bed composition to the default values");
+                sed.pbk = of_cards;
+                return false;
+            }
+            diag_print_message("Read bed layer thickness: " + file.path());
+        }
+    }
+    return true;
+}
+
+// In m; empty, after a warning, when the file has none.
+cell_array<float> read_grain_size(saved_state& file, const std::string& name) {
+    cell_array<float> size(grid.ncells_total);
+    if (!file.read(name, size, saved_state::no_gaps)) {
+        diag_print_warning("Unable to find initial " + name + " dataset");
+        return {};
+    }
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (size(i) <= 0.0f) file.refuse("A grain size is not above 0");
+        size(i) /= mm_per_m;
+    }
+    return size;
+}
+
+void read_grain_sizes(saved_state& file) {
+    const cell_array<float> d35 = read_grain_size(file, "D35");
+    const cell_array<float> d90 = d35.empty() ? d35 : read_grain_size(file, "D90");
+    if (!d90.empty()) diag_print_message("Read D90 dataset: " + file.path());
+    const cell_array<float> d50 = read_grain_size(file, "D50");
+    if (d50.empty()) return;
+    if (d90.empty()) {
+        diag_print_message("Read D50 dataset ",
+                           "   Calculating bed composition based on D50 dataset and standard deviation");
+        const float sigma = sed.bed_layer(1).sigma;
+        if (!(sigma > 0.0f))
+            file.refuse("D50 alone needs the standard deviation of the first bed layer from the cards");
+        bed_fractions_d50sigma(d50, sigma, 1);
+    } else {
+        diag_print_message("  Read initial D35, D50 and D90 datasets ",
+                           "    Calculating bed composition based on D35, D50, and D90 datasets");
+        bed_fractions_d35d90(d35, d50, d90, 1);
+    }
+    for (int m = 2; m <= sed.nlay; ++m) bed_fractions_copy(1, m);
+}
+
+// ---- Concentrations
+
+void start_in_equilibrium() {
+    diag_print_warning("Unable to find initial sediment concentrations",
+                       "   Setting initial sediment concentrations to equilibrium concentration");
+    hotstart.conc_to_equilibrium = true;
+}
+
+void read_single_concentration(saved_state& file) {
+    if (!read_amounts(file, "Concentration", sed.Ctk(1, 1))) return start_in_equilibrium();
+    diag_print_message("Read sediment concentrations: " + file.path());
+}
+
+// A total concentration is shared among the classes as the top layer is.
+void read_class_concentrations(saved_state& file) {
+    cell_array<float> total(grid.ncells_total);
+    if (read_amounts(file, "Concentration", total(1))) {
+        diag_print_message(" Read sediment concentration: " + file.path());
+        for (int k = 1; k <= sed.nsed; ++k)
+            for (int i = 1; i <= grid.ncells_total; ++i) sed.Ctk(i, k) = total(i) * sed.pbk(i, k, 1);
+        sed.Ctkstar = sed.Ctk;
+        return;
+    }
+    for (int k = 1; k <= sed.nsed; ++k)
+        if (!read_amounts(file, concentration_name(k), sed.Ctk(1, k))) return start_in_equilibrium();
+}
+
+}  // namespace
+
+void hotstart_read_sediment(saved_state& file) {
+    read_bed(file);
+    if (sed.nsed == 1) return read_single_concentration(file);
+    read_thicknesses(file);
+    if (!read_fractions(file)) read_grain_sizes(file);
+    bed_composition_settle();
+    read_class_concentrations(file);
+    sed.Ctk1 = sed.Ctk;
+    sed.db1 = sed.db;
+}
+
+}  // namespace kor

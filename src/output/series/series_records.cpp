@@ -1,0 +1,26 @@
+#include "output/series/series_records.h"
+
+#include "base/fixed_text.h"
+#include "base/text_output.h"
+#include "state/flow_state.h"
+#include "state/sed_state.h"
+
+namespace kor {
+
+void append_record(const std::string& file, const std::vector<float>& values) {
+    text_output series(file, text_output::at_end);
+    std::string line = " " + fixed(timing.time_hrs, 10, 4);
+    for (std::size_t n = 0; n < values.size(); ++n) {
+        if (n > 0 && n % values_per_line == 0) {
+            series.line(line);
+            line.clear();
+        }
+        line += " " + scientific(values[n], 11, 4);
+    }
+    series.line(line);
+    series.close();
+}
+
+float suspended_concentration(int cell) { return sed.rs(cell) * sed.Ct(cell) * float(flow.iwet(cell)); }
+
+}  // namespace kor
