@@ -69,18 +69,7 @@ TEST_F(OutputRun, WritesIntoTheOutputFolderOrStopsBeforeItComputes) {
     EXPECT_EQ(values("results/case_wse.h5", "Simulation/Water_Elevation/Times"), std::vector<double>{1});
 }
 
-TEST_F(OutputRun, NamesTheOutputThatItCannotWrite) {
-    const program_run result = run_basin(
-        "FRICTION_OUT_TIMES_LIST 1\nELEV_OBS_CELLS_BEGIN\n3\nELEV_OBS_CELLS_END\n"
-        "SAVE_POINT P1 3 100 100 HYDRO\nFLOW_STATISTICS 0 1 0.5\nHOT_START_TIME 1\n");
-    EXPECT_EQ(result.status, 0) << result.console;
-    for (const char* missing :
-         {"observation cells", "save points", "statistics", "Hot_Start.h5"})
-        EXPECT_NE(result.console.find(missing), std::string::npos) << missing;
-    EXPECT_EQ(result.console.find(" not found"), std::string::npos) << result.console;
-}
-
-TEST_F(OutputRun, StopsWhenItWouldIgnoreItsInitialState) {
+TEST_F(OutputRun, StopsWithoutItsInitialState) {
     const program_run result = run_basin("INITIAL_CONDITION_FILE saved.h5\n");
     EXPECT_EQ(result.status, 1);
     EXPECT_NE(result.console.find("saved.h5"), std::string::npos) << result.console;

@@ -13,6 +13,7 @@
 #include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
+#include "salinity/salinity.h"
 #include "sediment/bed/bed.h"
 #include "sediment/transport/transport.h"
 #include "state/grid_def.h"
@@ -112,9 +113,7 @@ void start_boundaries() {
             }
         }
     });
-    if (!salinity.calc_salinity) return;
-    for (sal_boundary& boundary : salinity.boundaries)
-        for (int j = 1; j <= boundary.ncells; ++j) boundary.start(j) = salinity.sal(boundary.cells(j));
+    if (salinity.calc_salinity) sal_start_from_field();
 }
 
 // ---- Sediment

@@ -2,10 +2,10 @@
 // in the same layout. What the file does not hold stays as the initialisation has made it.
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "grid/grid.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
 #include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "state/output_state.h"
 #include "state/sal_state.h"
 #include "state/sed_state.h"
@@ -73,7 +73,6 @@ void read_face_fluxes(saved_state& file) {
 void read_salinity(saved_state& file) {
     if (file.read("Salinity", salinity.sal)) {
         diag_print_message(" Read salinity concentrations: " + file.path());
-        grid_fill_dummy_cells(salinity.sal);
         return;
     }
     diag_print_warning("Unable to find initial salinity concentrations",
