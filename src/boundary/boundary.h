@@ -29,8 +29,6 @@ float bound_wse_at_time(double seconds);
 
 // Warns when the faces of a flux boundary do not carry its discharge.
 void check_discharge(const bnd_flux_rec& boundary);
-// Whether water leaves through face k of cell i on a cross-shore boundary, so that the level counts there.
-bool leaves_across_shore(int i, int k);
 
 // Gives the dummy cell behind every open boundary face the value of the boundary cell.
 void bound_copy_ghost(cell_array<float>& values);

@@ -7,6 +7,7 @@
 #include "base/vector_field.h"
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
+#include "boundary/boundary_terms.h"
 #include "boundary/nesting/nested_solution.h"
 #include "state/boundary_state.h"
 #include "state/flow_state.h"
@@ -104,7 +105,7 @@ void evaluate(bnd_mwsevel_rec& boundary, float hours) {
     series.values(boundary.v_values, boundary.v_now);
 }
 
-void evaluate(bnd_xshore_rec&, float) {}  // follows from the flow itself
+void evaluate(bnd_xshore_rec& boundary, float) { choose_xshore_directions(boundary); }
 
 void evaluate(bnd_nest_wse_rec& boundary, float) {
     nest_interp_wse(bnd.parents[boundary.parent - 1], boundary);

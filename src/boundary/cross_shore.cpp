@@ -59,9 +59,15 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
 
 }  // namespace
 
-// A trickle below 0.1 mm/s counts as none: in water at rest it changes its direction with every iteration,
-// and the equations would never settle.
-bool leaves_across_shore(int i, int k) { return flow.flux(k, i) > 1e-4f * grid.ds(k, i) * flow.hk(k, i); }
+// Where little water crosses the boundary, the current or level imposed for one direction turns the flow into
+// the other: chosen anew in every iteration, the equations would never settle. Inflow is told by the cell's
+// velocity, since the face's flux only echoes the imposed one; a trickle below 0.1 mm/s is no outflow.
+void choose_xshore_directions(bnd_xshore_rec& boundary) {
+    for_each_face(boundary, [&](int j, int i, int k, int) {
+        boundary.xs_enters(j) = grid.fnx(k, i) * flow.u(i) + grid.fny(k, i) * flow.v(i) < 0.0f;
+        boundary.xs_leaves(j) = flow.flux(k, i) > 1e-4f * grid.ds(k, i) * flow.hk(k, i);
+    });
+}
 
 void bound_uv_xshore() {
     const int iteration = std::min(timing.flow_iter, 5);

@@ -100,15 +100,12 @@ void finish_momentum_equations() {
 }
 
 // Cross-shore boundaries give the velocity through the face where water comes in, in its own equation alone.
-// The cell's velocity tells where: the face's flux only echoes what this routine has set before, and would
-// switch back and forth with every iteration.
 void apply_xshore_velocities(const bnd_xshore_rec& boundary) {
     for_each_face(boundary, [&](int j, int i, int k, int g) {
         if (flow.iwet(i) == 0) return;
         flow.u(g) = carried_out(flow.u, i, g);
         flow.v(g) = carried_out(flow.v, i, g);
-        const bool inflow = grid.fnx(k, i) * flow.u(i) + grid.fny(k, i) * flow.v(i) < 0.0f;
-        if (inflow) {
+        if (boundary.xs_enters(j)) {
             const float a = upwind_coefficient(i, k);
             if (grid.face_dir(k, i) % 2 == 0) {
                 flow.u(g) = boundary.xs_u(j);

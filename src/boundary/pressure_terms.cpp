@@ -57,7 +57,7 @@ float opposite_coefficient(int i, int k) {
 // The level acts where water leaves, with the weight of the cell's other side.
 void apply_level(const bnd_xshore_rec& boundary) {
     for_each_face(boundary, [&](int j, int i, int k, int g) {
-        if (leaves_across_shore(i, k)) {
+        if (boundary.xs_leaves(j)) {
             flow.pp(g) = gravity * boundary.xs_eta(j) - flow.p(g);
             impose(i, flow.pp(g), opposite_coefficient(i, k));
         }

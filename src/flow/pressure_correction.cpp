@@ -82,7 +82,7 @@ void close_given_faces() {
     for (const auto& boundary : bnd.flux) for_each_face(boundary, close);
     for (const auto& boundary : bnd.xshore)
         for_each_face(boundary, [&](int j, int i, int k, int dummy) {
-            if (!leaves_across_shore(i, k)) close(j, i, k, dummy);
+            if (!boundary.xs_leaves(j)) close(j, i, k, dummy);
         });
 }
 
@@ -103,7 +103,7 @@ void copy_levels_to_dummy_cells() {
     for (const auto& boundary : bnd.flux) for_each_face(boundary, copy);
     for (const auto& boundary : bnd.xshore)
         for_each_face(boundary, [&](int j, int i, int k, int dummy) {
-            if (!leaves_across_shore(i, k)) copy(j, i, k, dummy);
+            if (!boundary.xs_leaves(j)) copy(j, i, k, dummy);
         });
 }
 

@@ -127,6 +127,7 @@ struct bnd_mwsevel_rec : bnd_mwse_rec, bnd_velocity {  // 5: the same with veloc
 
 struct bnd_xshore_rec : bnd_string {  // 6: the shore-normal balance of waves, wind and friction
     array1<float> xs_eta, xs_u, xs_v;
+    array1<int> xs_enters, xs_leaves;  // (j) 1: in this step the face has the given current, or level
 };
 
 struct bnd_nest_wse_rec : bnd_mapped_level {  // 7: water levels of a parent simulation

@@ -76,6 +76,32 @@ TEST(BoundaryForcing, TheRampLeadsFromTheInitialState) {
     }
 }
 
+TEST(BoundaryForcing, TheLevelOfAnotherTimeIsTheMeanOfAllAndLeavesTheRecordsAlone) {
+    tides_on_the_west_side();
+    auto& curve = on_side(bnd.wse.emplace_back(), side_north);
+    curve.npts = 3;
+    curve.torder = 1;
+    curve.times = list({0.0f, 4.0f, 6.0f});
+    curve.values = list({0.0f, 1.0f, 3.0f});
+    curve.offset = 0.5f;
+    curve.wse_init.fill(0.8f);
+    on_side(bnd.flux.emplace_back(), side_east).flux_kind = 1;
+    timing.time_hrs = 1.0f;
+    bound_eval();
+
+    const float mean = (2.0f * tide_level + harmonic_level + 2.5f) / 4.0f;
+    EXPECT_NEAR(bound_wse_at_time(5.0 * 3600.0), mean, 1e-4f);
+    EXPECT_EQ(curve.itime, 1);
+    EXPECT_FLOAT_EQ(curve.wse_now(1), 0.75f);
+    timing.ramp = 0.25f;  // that of the flow's time counts
+    EXPECT_NEAR(bound_wse_at_time(5.0 * 3600.0), 0.25f * mean + 0.75f * 0.8f / 4.0f, 1e-4f);
+
+    bnd.tidal.clear();
+    bnd.tdb_wse.clear();
+    bnd.wse.clear();
+    EXPECT_EQ(bound_wse_at_time(0.0), 0.0f);
+}
+
 TEST(BoundaryForcing, TidesReachCellsTowardsTheirOriginFirst) {
     const tides tide = tides_on_the_west_side();
     tide.harmonic.cell_phase(3, 1) = 0.5f;  // the third cell lies towards the place from which the tide comes

@@ -120,7 +120,7 @@ TEST(MomentumTerms, DampedInflowBalancesTheForces) {
 
 TEST(MomentumTerms, CrossShoreBoundariesGiveTheVelocityOfInflowOnly) {
     make_small_coast();
-    const auto& boundary = on_side(bnd.xshore.emplace_back(), side_south);
+    auto& boundary = on_side(bnd.xshore.emplace_back(), side_south);
     uniform_current();
     wind.wind_curve_on = true;
     wind.windstry_curve = 0.004f;
@@ -128,6 +128,7 @@ TEST(MomentumTerms, CrossShoreBoundariesGiveTheVelocityOfInflowOnly) {
     const int i = boundary.cells(2), k = boundary.faces(2), g = grid.cell2cell(k, i);
     flow.v(i) = 0.1f;  // here the water comes in
     flow.flux(k, i) = -100.0f;
+    choose_xshore_directions(boundary);
     const float velocity = 0.004f / 0.02f * (1.0f - std::pow(0.5f, 5.0f)), a = coefficient(i, k);
     assemble();
     bound_uv();

@@ -50,6 +50,8 @@ Record& on_side(Record& boundary, face_side side) {
     if constexpr (requires(bnd_sloped_level * &level) { level = &boundary; }) alloc_sloped_levels(boundary);
     if constexpr (requires(bnd_velocity * &velocity) { velocity = &boundary; })
         alloc_velocities(boundary, boundary.ncells);
+    if constexpr (requires { boundary.xs_leaves; })
+        for (auto* flags : {&boundary.xs_enters, &boundary.xs_leaves}) flags->alloc(boundary.ncells);
     if constexpr (requires { boundary.xs_eta; })
         for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v})
             values->alloc(boundary.ncells);

@@ -90,13 +90,14 @@ TEST(PressureTerms, FluxFacesLetNoCorrectionThrough) {
 
 TEST(PressureTerms, CrossShoreLevelsActOnOutflowWithTheWeightOfTheOtherSide) {
     channel(1.0f, 1.0f);
-    const auto& boundary = on_side(bnd.xshore.emplace_back(), side_south);
+    auto& boundary = on_side(bnd.xshore.emplace_back(), side_south);
     flow.p.fill(0.2f * gravity);
     assemble();
     const int k = boundary.faces(2), g = grid.cell2cell(k, 2);
     flow.acoef(side_north, 2) = 3.0f;
     flow.flux(k, 2) = 10.0f;
     flow.flux(boundary.faces(3), 3) = 0.01f;  // a trickle
+    choose_xshore_directions(boundary);
     flow.p(g) = 0.0f;
     bound_pp();
     EXPECT_NEAR(flow.pp(g), 0.2f * gravity, 1e-6f);  // the level of the string's first cell

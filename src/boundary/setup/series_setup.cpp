@@ -122,6 +122,8 @@ void bound_setup(bnd_xshore_rec& boundary) {
         std::reverse(boundary.faces.begin(), boundary.faces.end());
     }
     for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v}) values->alloc(boundary.ncells);
+    boundary.xs_enters.alloc(boundary.ncells);
+    boundary.xs_leaves.alloc(boundary.ncells);
 }
 
 }  // namespace kor
