@@ -24,6 +24,8 @@ inline constexpr int wave_max_bins = 50;            // frequencies, and directio
 inline constexpr int wave_no_structure = 10000;     // struc_col_min of a grid without structures, plus 1
 
 enum wave_pass_kind { only_pass = 0, first_pass = 1, second_pass = 2 };
+// The values of iprp.
+enum wave_forcing_kind { fast_mode = -1, waves_and_wind = 0, waves_alone = 1, wind_chooses_corner = 2 };
 enum wave_regrid { all_directions = 0, seven_directions_kept = 1, directions_merged = 2 };
 
 // The codes of wet_mask. "Below" is row j - 1, "above" row j + 1, "behind" column i - 1.
@@ -106,6 +108,10 @@ struct wave_options {
     std::vector<wave_cell> kout_cells, nest_cells;  // on the file's grid
 };
 
+struct map_point {
+    double x = 0.0, y = 0.0;  // m
+};
+
 // What is given on the file's grid.
 struct wave_grid {
     int ni = 0, nj = 0;          // never exchanged
@@ -114,6 +120,10 @@ struct wave_grid {
     double wave_origin_x = 0.0, wave_origin_y = 0.0;
     float wave_grid_angle = 0.0f;  // degrees, anticlockwise
     float wave_grid_sin = 0.0f, wave_grid_cos = 1.0f;
+    map_point on_map(double x, double y) const {  // from distances along the grid's axes
+        return {wave_origin_x + x * wave_grid_cos - y * wave_grid_sin,
+                wave_origin_y + x * wave_grid_sin + y * wave_grid_cos};
+    }
 
     // The steering writes these five before each of its wave runs but the first.
     array2<float> depth_base;                // still-water depth, m; land is negative
@@ -121,6 +131,7 @@ struct wave_grid {
     array2<float> curr_u_base, curr_v_base;  // the flow's current along the file's axes, m/s
     array2<int> dry_base;                    // 1: the flow has fallen dry here, the cell is land for this run
 
+    array2<float> depth_file;                                // as the depth file gives it, m
     array2<float> depth_in;                                  // depth with water level and structures, m
     float depth_max = 0.0f, depth_min = 10000.0f;            // of the depth file
     float bdry_depth_max = 0.0f, bdry_depth_min = 10000.0f;  // of its first column
@@ -128,6 +139,8 @@ struct wave_grid {
     float href = 0.0f;                                       // limit, or nested value, of the input height, m
     array2<float> fref_coef, bref_coef;                      // reflection coefficients; empty without a field
 
+    // All structures in the order in which they shape the depth; the four lists are made from it.
+    std::vector<wave_structure> structures;
     std::vector<wave_structure> feature_cells, runup_cells;
     std::vector<wave_structure> barrier_cells;  // types 3, 6 and above
     std::vector<wave_structure> mound_cells;    // types 4 and 5
@@ -158,9 +171,10 @@ struct wave_spectrum {
     float water_level = 0.0f;          // of the spectrum's record, m
     int spec_date = 0, spec_time = 0;  // time stamp div and mod 100000; or 0 and a plain index
 
-    float wind_speed = 0.0f;  // m/s
-    float wind_dir = 0.0f;    // from the march: degrees as read, radians once the spectrum is prepared
-    float wind_omega = 0.0f;  // limiting angular frequency of the wind sea, 1/s
+    float wind_speed = 0.0f;         // m/s
+    float record_wind_speed = 0.0f;  // the same before a wind field replaces it
+    float wind_dir = 0.0f;           // from the march: degrees as read, radians once the spectrum is prepared
+    float wind_omega = 0.0f;         // limiting angular frequency of the wind sea, 1/s
     array1<float> wind_dir_weight{wave_max_bins};
 
     // By row of the offshore column
@@ -209,6 +223,7 @@ struct wave_results {
     array2<float> wv_period, wv_dir;  // s, degrees
     array2<float> wv_wavenum;         // at the cell's peak, 1/m; the phase speed after the roller step
     array2<float> wv_setup;           // wave set-up, m
+    array2<float> setup_level;        // highest water level that the waves reach, m
     // Reflected waves, or the first pass; these stay on the first pass's grid and in its frame, in degrees.
     array2<float> wv_height2, wv_period2, wv_dir2;
     // A second pass finds the first pass's values here, turned to its own grid and frame.
@@ -219,6 +234,13 @@ struct wave_results {
     array2<float> rs_gradx, rs_grady;   // wave forcing, m2/s2
     // (point, frequency, direction), m2/Hz/rad: at kout_cells, then at nest_cells; 0 at the start of a pass
     array3<float> spec_save;
+};
+
+// What else the first of two passes leaves for the second, on its own grid.
+struct wave_first_pass {
+    int stamp = 0;
+    array2<float> wv_setup, setup_level, brk_diss;
+    array2<int> brk_flag;
 };
 
 struct wave_model_state : wave_file_names,
@@ -233,6 +255,7 @@ struct wave_model_state : wave_file_names,
     int isteer = 0, iidate = 0;    // 1 in a labelled series of runs, and the number of its cycle
     bool wind_found = false;       // a wind field is in use
     double first_run_hours = 0.0;  // flow time of the first steered run
+    wave_first_pass first;
 
     wave_orientation orientation() const { return {imod, ni, nj}; }
 };

@@ -46,17 +46,18 @@ void wave_alloc_pass(int imod) {
     turn_cell_widths();
 
     for (auto* field :
-         {&wave.tot_depth, &wave.corner_depth, &wave.curr_u_face, &wave.curr_v_face, &wave.bfric,
-          &wave.mud_visc, &wave.wv_height_calc, &wave.wv_height, &wave.wv_period, &wave.wv_dir,
-          &wave.wv_wavenum, &wave.wv_setup, &wave.brk_diss, &wave.rs_xx, &wave.rs_xy, &wave.rs_yy})
+         {&wave.tot_depth,  &wave.corner_depth,   &wave.curr_u,      &wave.curr_v,      &wave.wind_u,
+          &wave.wind_v,     &wave.setup_level,    &wave.curr_u_face, &wave.curr_v_face, &wave.bfric,
+          &wave.mud_visc,   &wave.wv_height_calc, &wave.wv_height,   &wave.wv_period,   &wave.wv_dir,
+          &wave.wv_wavenum, &wave.wv_setup,       &wave.brk_diss,    &wave.rs_xx,       &wave.rs_xy,
+          &wave.rs_yy})
         make_field(*field);
     make_field(wave.brk_flag);
     make_field(wave.wet_mask, int(cell_wet));
     if (wave.wave_pass != second_pass)
-        for (auto* field :
-             {&wave.curr_u, &wave.curr_v, &wave.wind_u, &wave.wind_v, &wave.wv_height2, &wave.wv_period2,
-              &wave.wv_dir2, &wave.swell_height, &wave.swell_period, &wave.swell_dir, &wave.sea_height,
-              &wave.sea_period, &wave.sea_dir, &wave.rs_gradx, &wave.rs_grady})
+        for (auto* field : {&wave.wv_height2, &wave.wv_period2, &wave.wv_dir2, &wave.swell_height,
+                            &wave.swell_period, &wave.swell_dir, &wave.sea_height, &wave.sea_period,
+                            &wave.sea_dir, &wave.rs_gradx, &wave.rs_grady})
             make_field(*field);
 
     wave.col_depth_min.alloc(wave.ni_c + 1, 999.0f);
@@ -66,6 +67,7 @@ void wave_alloc_pass(int imod) {
     wave.struc_col_min = wave_no_structure;
     wave.mound_level.alloc(int(wave.mound_cells.size()));
     wave.mound_upslope.alloc(int(wave.mound_cells.size()));
+    wave.block_on = false;
     wave.fwd_refl_cells.clear();
     wave.bwd_refl_cells.clear();
     wave.spec_save.alloc(int(wave.kout_cells.size() + wave.nest_cells.size()), wave_max_bins, wave_max_bins);

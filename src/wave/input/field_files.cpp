@@ -1,0 +1,245 @@
+#include "wave/input/field_files.h"
+
+#include <cmath>
+
+#include "base/text.h"
+#include "wave/input/reading.h"
+#include "wave/wave_cells.h"
+#include "wave/wave_messages.h"
+
+namespace kor {
+
+namespace {
+
+constexpr std::size_t index_line_width = 150;
+
+// A field file begins with the depth file's NI and NJ, and some with its cell size too.
+enum class header { fits, differs, unreadable };
+
+header read_header(text_stream& in, bool with_cell_size) {
+    int ni = 0, nj = 0;
+    float dx = wave.dx;
+    if ((with_cell_size ? read_free(in, ni, nj, dx) : read_free(in, ni, nj)) != read_status::ok)
+        return header::unreadable;
+    return ni == wave.ni && nj == wave.nj && dx == wave.dx ? header::fits : header::differs;
+}
+
+bool read_index(text_stream& in, long long& index) {
+    std::string_view line;
+    return next_filled_line(in, index_line_width, line) && read_free(line, index) == read_status::ok;
+}
+
+void turn_field(const array2<float>& file, array2<float>& comp) {
+    for_each_wave_cell([&](int i, int j, wave_cell from) { comp(i, j) = file(from.i, from.j); });
+}
+
+// Components below -900 are missing and count as 0.
+void turn_vectors(const array2<float>& file_u, const array2<float>& file_v, array2<float>& u,
+                  array2<float>& v) {
+    const wave_orientation turn = wave.orientation();
+    const auto known = [](float value) { return value < -900.0f ? 0.0f : value; };
+    for_each_wave_cell([&](int i, int j, wave_cell from) {
+        const wave_vector turned =
+            turn.vec_to_comp({known(file_u(from.i, from.j)), known(file_v(from.i, from.j))});
+        u(i, j) = turned.x;
+        v(i, j) = turned.y;
+    });
+}
+
+void read_reflection_field(int& option, float& constant, const std::string& file, array2<float>& field,
+                           const char* found, const std::string& side) {
+    constexpr int off = 0, constant_value = 1, from_file = 2;
+    if (option == off) constant = 0.0f;
+    if (option != from_file) return;
+    if (!file_exists(file)) {
+        option = constant_value;
+        return;
+    }
+    wave_report_lines({found, "     Read " + side + " reflection coef file", " "});
+    text_stream in(file);
+    if (read_header(in, true) != header::fits) stop_at_line(in, "Wrong " + side + " reflection field file");
+    if (read_field(in, field) != read_status::ok)
+        stop_at_line(in, "Could not read the reflection coefficients");
+}
+
+// Over a level bed no current across the march begins or ends in a side row.
+void level_side_row(int row, int inner) {
+    for (int i = 1; i <= wave.ni_c; ++i)
+        if (std::abs(wave.tot_depth(i, row) - wave.tot_depth(i, inner)) < 0.01f &&
+            std::abs(wave.curr_v(i, row) - wave.curr_v(i, inner)) > 0.01f)
+            wave.curr_v(i, row) = wave.curr_v(i, inner);
+}
+
+}  // namespace
+
+void wave_read_reflection_fields() {
+    read_reflection_field(wave.iark, wave.ark, wave.fref_file, wave.fref_coef, " *** FrflFile Found ***",
+                          "forward");
+    read_reflection_field(wave.iarkr, wave.arkr, wave.bref_file, wave.bref_coef, " *** BrflFile FOUND ***",
+                          "backward");
+    wave.fwd_refl_on = wave.iark >= 1;
+    wave.bwd_refl_on = wave.iarkr >= 1;
+}
+
+// ---- Friction and mud
+
+void bed_fields::open() {
+    if (wave.imud <= 0 && file_exists(wave.mud_file)) open_mud();
+    if (mud_.empty()) wave.imud = 1;
+    have_friction_file_ = wave.ibf != 0 && file_exists(wave.fric_file);
+    if (have_friction_file_) open_friction();
+}
+
+void bed_fields::open_mud() {
+    wave_report_lines({" ", " *** MudFile Found ***", " "});
+    text_stream in(wave.mud_file);
+    const header first_line = read_header(in, true);
+    if (first_line == header::differs) stop_at_line(in, "Wrong mud field file");
+    if (first_line == header::fits && read_field(in, mud_) != read_status::ok)
+        stop_at_line(in, "Could not read the mud field");
+}
+
+void bed_fields::open_friction() {
+    wave_say_lines({" ", " *** FricFile FOUND ***", "     Read friction coef file", " "});
+    text_stream in(wave.fric_file);
+    if (read_header(in, false) != header::fits) stop_at_line(in, "Wrong friction field file");
+    if (read_field(in, friction_) != read_status::ok)
+        diag_print_warning("Could not read the friction field", "  " + quoted_line(in));
+}
+
+void bed_fields::apply() {
+    constexpr int manning = 3;  // ibf from which the coefficients are Manning's n
+    constexpr float least_friction = 0.001f;
+    wave_say(" ");
+    if (friction_.empty()) {
+        if (have_friction_file_) wave_say(" *** Error reading friction field data ***");
+        wave_say("Use friction coef=", wave.bf);
+        wave_say(" ");
+        if (wave.hs_in * wave.bf > 0.05f && wave.ibf == 1) wave.ibf = manning;
+    }
+    const bool mud_alone = !mud_.empty() && wave.ibf == 0;
+    wave.fric_max = 0.0f;
+    for_each_wave_cell([&](int i, int j, wave_cell from) {
+        float coef = std::max(friction_.empty() ? wave.bf : friction_(from.i, from.j), least_friction);
+        if (wave.ibf >= manning)
+            coef = coef * coef / std::pow(std::max(0.3f, wave.tot_depth(i, j)), 0.33333299f);
+        wave.fric_max = std::max(wave.fric_max, coef);
+        wave.bfric(i, j) = mud_alone ? 0.0f : coef;
+    });
+    if (!mud_.empty()) turn_field(mud_, wave.mud_visc);
+}
+
+// ---- Current
+
+void current_fields::next_record() {
+    constexpr int record_by_record = 1, first_record_always = 3;  // values of icur
+    if (wave_is_steered() || wave.icur <= 0) return;
+    if (!in_) in_.emplace(wave.curr_file);
+    if (in_->line_number() == 0 || wave.icur != record_by_record) {
+        in_->rewind();
+        if (read_header(*in_, false) != header::fits)
+            stop_at_line(*in_, " current field size does not match depth grid size");
+    }
+    long long index = 0;
+    if (!read_index(*in_, index)) stop_at_line(*in_, "Current Input Index Error");
+    wave_say("Current Index =", index);
+    wave_say(" ");
+    if (read_field(*in_, u_, v_) != read_status::ok) stop_at_line(*in_, "Could not read the current field");
+    if (wave.igrav > 0)
+        for (auto* component : {&u_, &v_})
+            for (float& value : *component) value *= 1.2f;
+
+    if (only_blank_lines_left(*in_)) {
+        wave.icur = first_record_always;
+        return;
+    }
+    if (!read_index(*in_, index)) stop_at_line(*in_, "Current Input Index Error");
+    in_->step_back();
+}
+
+void current_fields::apply() {
+    auto& u = wave.curr_u;
+    auto& v = wave.curr_v;
+    if (wave_is_steered()) turn_vectors(wave.curr_u_base, wave.curr_v_base, u, v);
+    if (u_.empty()) return;
+    turn_vectors(u_, v_, u, v);
+    if (wave.nj_c >= 2) {
+        level_side_row(1, 2);
+        level_side_row(wave.nj_c, wave.nj_c - 1);
+    }
+    // Over a rough bed a current that runs mainly across the march also opposes the waves.
+    if (wave.hs_in >= 0.002f && wave.imod == lower_left && wave.fric_max >= 0.01f)
+        for_each_wave_cell([&](int i, int j) {
+            if (std::abs(v(i, j)) > std::abs(u(i, j))) u(i, j) = -std::abs(v(i, j));
+        });
+}
+
+// ---- Wind
+
+bool wind_fields::try_file(const std::string& name, const char* reading) {
+    if (!file_exists(name)) return false;
+    wave_say_lines({" *** wind FILE FOUND ***", reading, " "});
+    wave_log_lines({" *** wind FILE FOUND ***", "     Read wind file", " "});
+    in_ = text_stream(name);
+    return read_header(in_, false) != header::unreadable;  // the grid is not known yet
+}
+
+void wind_fields::open(const cycle_label& label) {
+    const std::string counter = "wind1.dat";
+    wave.wind_found =
+        try_file("wind.dat", "      Read wind.dat") || try_file(wave.wind_file, "     Read wind file");
+    cycles_to_skip_ = completed_cycles(counter, label, "*** Wind Steering No.1 Cycle ***");
+    if (file_exists(counter)) count_cycle(counter, cycles_to_skip_);
+    if (file_exists("wind.dat") || file_exists(wave.wind_file)) count_cycle(counter, cycles_to_skip_);
+}
+
+bool wind_fields::read_record() {
+    long long index = 0;
+    const bool begun_again = !read_index(in_, index);
+    if (begun_again) {
+        in_.rewind();
+        read_header(in_, false);
+        if (!read_index(in_, index)) stop_at_line(in_, "Could not read the index of a wind field");
+    }
+    wave_say("Wind Index =", index);
+    if (read_field(in_, u_, v_) != read_status::ok) stop_at_line(in_, "Could not read the wind field");
+    return begun_again;
+}
+
+// Whole rounds through the file need not be made.
+void wind_fields::skip_earlier_cycles() {
+    for (int records = 0; cycles_to_skip_ > 0; ++records) {
+        --cycles_to_skip_;
+        if (read_record() && records > 0) cycles_to_skip_ %= records;
+    }
+}
+
+void wind_fields::apply() {
+    if (!wave.wind_found) return;
+    if (wave.wave_pass != second_pass) {
+        skip_earlier_cycles();
+        read_record();
+        wave_say(" ");
+    }
+    turn_vectors(u_, v_, wave.wind_u, wave.wind_v);
+
+    double sum = 0.0;
+    for_each_wave_cell([&](int i, int j) {
+        const float u = wave.wind_u(i, j), v = wave.wind_v(i, j), speed = std::sqrt(u * u + v * v);
+        sum += speed;
+        if (speed <= strongest_) return;
+        strongest_ = speed;
+        wave.wind_dir = std::atan2(v, u + 0.0001f) / wave_deg2rad;
+    });
+    wave.wind_speed = float(sum / (2.0 * wave.ni * wave.nj));  // half the mean
+
+    // The fetch of a sea that the wind alone makes begins at the first column.
+    if (wave.hs_in < 0.005f && wave.wind_speed >= 0.1f) {
+        for (int j = 1; j <= wave.nj_c; ++j) wave.tot_depth(1, j) = -100.0f;
+        wave.principal_dir = wave.wind_dir * wave_deg2rad;
+    }
+    wave_say("Max internal-grid wind (m/sec, deg)=", strongest_, wave.wind_dir);
+    wave_say(" ");
+}
+
+}  // namespace kor

@@ -1,0 +1,51 @@
+// A text file of directional spectra: a header with the frequencies, then one record for each spectrum.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/text_stream.h"
+
+namespace kor {
+
+struct spectrum_record {
+    double stamp = 0.0;
+    float wind_speed = 0.0f, wind_dir = 0.0f;  // m/s, degrees
+    float peak_frequency = 0.0f;               // Hz; 0: that of the spectrum
+    float water_level = 0.0f;                  // m
+    double x = 0.0, y = 0.0;                   // of a nest point, m
+    float height = 0.0f;                       // there, m
+    bool complete = true;       // false: the line ended early, and the values missing are the record's before
+    std::vector<float> energy;  // m2/Hz/rad, frequency by frequency
+};
+
+class spectrum_file {
+  public:
+    enum form { plain, nested, second_sea };
+    enum outcome { whole, no_record, cut_short };
+
+    spectrum_file(text_stream in, form kind);  // reads the header; stops the run when it is unsound
+
+    // The next records: one, or the points of a cycle. Stops the run at a value that is no number.
+    outcome read(int count, std::vector<spectrum_record>& records);
+    bool skip(long long count);  // false when the file has fewer whole records
+    bool at_end();
+    void restart();  // at the first record
+    const text_stream& text() const { return in_; }
+
+    int nf = 0, nd = 0;
+    int per_cycle = 1;   // records of a cycle, one for each nest point
+    float angle = 0.0f;  // of the grid that wrote a nested file, degrees
+    std::vector<float> frequencies;
+
+  private:
+    void read_sizes();
+    void read_header();
+    outcome read_record();
+
+    text_stream in_;
+    form form_;
+    spectrum_record record_;
+};
+
+}  // namespace kor

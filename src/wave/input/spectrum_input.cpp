@@ -1,0 +1,173 @@
+#include "wave/input/spectrum_input.h"
+
+#include <cmath>
+
+#include "base/text.h"
+#include "wave/input/reading.h"
+#include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
+
+namespace kor {
+
+namespace {
+
+int records_per_pass(const spectrum_file& file) { return wave.ibnd >= 1 ? file.per_cycle : 1; }
+
+[[noreturn]] void stop_cut_short(const spectrum_file& file) {
+    stop_at_line(file.text(), "end of file encountered reading boundary spectrum");
+}
+
+void raise_plain_index() {
+    if (wave.spec_date <= 0) wave.spec_time = std::max({wave.spec_time, wave.itms, wave.iidate});
+}
+
+void split_stamp(double stamp) {
+    wave.spec_date = int(stamp / stamp_time_range);
+    wave.spec_time = int(std::fmod(stamp, stamp_time_range));
+}
+
+// The angle on the same side of the seam at 0 and 360 degrees as the grid's.
+float beside_grid_angle(float angle) {
+    if (wave.wave_grid_angle >= 330.0f && std::abs(angle) <= 10.0f) return angle + 360.0f;
+    if (std::abs(wave.wave_grid_angle) <= 10.0f && angle >= 330.0f) return angle - 360.0f;
+    return angle;
+}
+
+}  // namespace
+
+void wave_set_stamp(double stamp) {
+    constexpr double first_date = 1.0e8;
+    split_stamp(stamp);
+    if (stamp < first_date) {
+        wave.spec_date = 0;
+        wave.spec_time = int(stamp);
+    }
+    raise_plain_index();
+}
+
+void spectrum_input::open_second_sea(const cycle_label& label) {
+    if (wave.iview < 1) return;
+    if (wave.iview != 1 && file_exists(wave.spec2_file)) {
+        wave_say_lines({" *** 2nd Wave FILE FOUND ***", "     Read 2nd wave file", " "});
+        second_.emplace(text_stream(wave.spec2_file), spectrum_file::second_sea);
+        wave_say("2nd Wave File header =", second_->nf, second_->nd, second_->per_cycle);
+    }
+    const std::string counter = "wave1.dat";
+    int cycles =
+        wave_is_steered() ? 0 : completed_cycles(counter, label, "*** 2nd Wave Steering No.1 Cycle ***");
+    if (!second_ || !label.labelled) return;
+    if (label.is_cycle(2)) cycles = 1;
+    if (!second_->skip(1LL * cycles * second_->per_cycle) || second_->at_end()) {
+        second_->restart();
+        cycles = 0;
+    }
+    count_cycle(counter, cycles);
+}
+
+void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
+    const bool is_nested = wave.ibnd != 0;
+    nest_dat_ = is_nested && file_exists("nest.dat");
+    if (nest_dat_) {
+        spec_file = text_stream("nest.dat");
+        wave_say_lines(
+            {" ", " *** nest.dat FILE FOUND ***", "     Read new nested spectral input file", " "});
+    }
+    if (is_nested)
+        cycles_to_skip_ = completed_cycles("nest1.dat", label, "*** Start Steering No.1 Cycle ***");
+    if (nest_dat_) count_cycle("nest1.dat", cycles_to_skip_);
+
+    file_.emplace(std::move(spec_file), is_nested ? spectrum_file::nested : spectrum_file::plain);
+    wave.nf_in = file_->nf;
+    wave.nd_in = file_->nd;
+    std::ranges::copy(file_->frequencies, wave.freq_in.begin());
+    wave.spec_angle = beside_grid_angle(file_->angle);
+    if (second_ && (second_->nf != file_->nf || second_->nd != file_->nd))
+        diag_print_error(
+            "The second wave file must have the frequencies and directions of the first",
+            "  " + second_->text().name() + " has" + free_record(second_->nf, "and", second_->nd),
+            "  " + file_->text().name() + " has" + free_record(file_->nf, "and", file_->nd));
+}
+
+// At the end of "nest.dat" its last whole cycle serves again.
+void spectrum_input::return_to_last_cycle() {
+    if (cycles_read_ == 0) stop_at_line(file_->text(), "The file holds no whole cycle of spectra");
+    wave_say(" ");
+    wave_say(" *** Reset Input Spectrum to No.", cycles_read_);
+    wave_say(" ");
+    --cycles_read_;
+    file_->restart();
+    file_->skip(1LL * cycles_read_ * file_->per_cycle);
+}
+
+void spectrum_input::skip_earlier_cycles() {
+    while (cycles_read_ < cycles_to_skip_ && file_->skip(file_->per_cycle)) ++cycles_read_;
+    cycles_to_skip_ = 0;
+}
+
+spectrum_input::reading spectrum_input::read_or_begin_again(spectrum_file& file) {
+    const spectrum_file::outcome found = file.read(records_per_pass(file), records_);
+    if (found == spectrum_file::whole) return reading::next;
+    if (!wave_is_steered()) {
+        if (found == spectrum_file::cut_short) stop_cut_short(file);
+        return reading::ended;
+    }
+    wave_say_lines({" ", " *** Reset Input Spectrum ***", " "});
+    file.restart();
+    if (file.read(records_per_pass(file), records_) != spectrum_file::whole) stop_cut_short(file);
+    return reading::begun_again;
+}
+
+spectrum_input::reading spectrum_input::read_cycle() {
+    // A run alone returns only when it would otherwise have no spectrum at all: it has to end somewhere.
+    const bool may_return = nest_dat_ && (wave_is_steered() || wave.itms <= 1);
+    skip_earlier_cycles();
+    if (may_return && file_->at_end()) return_to_last_cycle();
+    const reading how = read_or_begin_again(*file_);
+    cycles_read_ = how == reading::begun_again ? 1 : cycles_read_ + 1;
+    return how;
+}
+
+void spectrum_input::skip_for_warm_start(int count) {
+    wave_report("");
+    wave_report("Skipping ", count, " spectra");
+    for (int n = 0; n < count; ++n) {
+        read_cycle();
+        if (records_[0].complete) wave_set_stamp(records_[0].stamp);
+        if (second_) read_or_begin_again(*second_);
+    }
+}
+
+bool spectrum_input::next_spectrum() {
+    const reading how = read_cycle();
+    if (how == reading::ended) return false;
+    const spectrum_record& first = records_[0];
+    if (how == reading::begun_again) {
+        split_stamp(first.stamp);
+        wave.spec_time += wave.itms - 1;
+    } else if (first.complete) {
+        wave_set_stamp(first.stamp);
+    }
+    raise_plain_index();
+    console_line("Wave Input Index =" + wave_stamp_text());
+    wave_say(" ");
+
+    wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
+    wave.wind_dir = first.wind_dir;
+    if (std::abs(wave.wind_dir) > 270.0f) wave.wind_dir -= std::copysign(360.0f, wave.wind_dir);
+    wave.spec_fp = first.peak_frequency;
+    wave.water_level = first.water_level;
+    return true;
+}
+
+void spectrum_input::next_second_sea() {
+    if (read_or_begin_again(*second_) == reading::ended) stop_cut_short(*second_);
+    const spectrum_record& first = records_[0];
+    if (first.complete) {
+        wave.wind_dir = std::abs(first.wind_speed) < 0.001f ? 0.0f : first.wind_dir;
+        wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
+        if (first.peak_frequency > 0.001f) wave.spec_fp = first.peak_frequency;
+    }
+    wave_say("Wave Spc Input Index =", static_cast<long long>(first.stamp));
+}
+
+}  // namespace kor

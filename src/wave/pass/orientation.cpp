@@ -1,0 +1,183 @@
+// How spectrum and grid are turned for a pass: the turn of nested spectra, the check of the height, the calm,
+// the choice of the corner from which the waves are marched, and the depth on the computational grid.
+#include <cmath>
+
+#include "wave/pass/spectrum_bins.h"
+#include "wave/pass/wave_pass.h"
+#include "wave/pass_storage.h"
+#include "wave/turn_bins.h"
+#include "wave/wave_cells.h"
+#include "wave/wave_messages.h"
+
+namespace kor {
+
+namespace {
+
+constexpr float least_depth = 0.01f;  // m, of a wet cell
+
+bool has_wind() { return wave.wind_found || wave.wind_speed >= least_wind; }
+
+// The mean of the positive depths along the offshore edge of a corner; 10 m when there are none.
+float mean_offshore_depth(int corner) {
+    const wave_orientation turn{corner, wave.ni, wave.nj};
+    float sum = 0.0f;
+    int count = 0;
+    for (int j = 1; j <= turn.nj_c(); ++j) {
+        const wave_cell cell = turn.to_file({1, j});
+        if (wave.depth_in(cell.i, cell.j) <= 0.0f) continue;
+        sum += wave.depth_in(cell.i, cell.j);
+        ++count;
+    }
+    return count > 0 ? sum / float(count) : 10.0f;
+}
+
+// The half of the spectrum that enters through a side becomes the other half of the turned spectrum, and is
+// lowered where that side is shallower than the offshore edge.
+void turn_spectrum_by_quarter(int corner) {
+    const float factor =
+        std::min(1.0f, std::sqrt(mean_offshore_depth(corner) / mean_offshore_depth(lower_left)));
+    const int shift = corner == lower_right ? -middle_bin() : middle_bin();
+    const array2<float> before = wave.spec2d;
+    for_each_bin([&](int f, int d) {
+        const int from = d - shift;
+        if (from >= wave.dir_first && from <= wave.nd_calc)
+            wave.spec2d(f, d) = factor * before(f, from);
+        else if (corner == lower_right || d <= middle_bin())
+            wave.spec2d(f, d) = 0.0f;
+    });
+}
+
+int corner_facing_the_wind() {
+    float& direction = wave.wind_dir;
+    if (std::abs(direction) > 180.0f) direction -= std::copysign(360.0f, direction);
+    if (std::abs(direction) <= 45.0f) return lower_left;
+
+    int corner = upper_right;
+    if (std::abs(std::abs(direction) - 90.0f) < 45.0f) {
+        corner = direction > 0.0f ? lower_right : upper_left;
+        direction -= std::copysign(90.0f, direction);
+        turn_spectrum_by_quarter(corner);
+    } else {
+        direction -= std::copysign(180.0f, direction);
+        wave.spec2d.fill(0.0f);
+    }
+    wave.hs_in = spectrum_height();
+    wave_say("Original 4*sqrt(E) =", wave.hs_in, "m");
+    return corner;
+}
+
+void fill_total_depth() {
+    for_each_wave_cell([](int i, int j, wave_cell from) {
+        wave.tot_depth(i, j) = wave.dry_base(from.i, from.j)
+                                   ? wave_land_depth
+                                   : wave.depth_in(from.i, from.j) + wave.water_level;
+    });
+}
+
+// Single dry cells of the last column are filled, and wet cells that the march cannot pass are dried.
+void close_gaps_and_channels() {
+    auto& d = wave.tot_depth;
+    const int ni = wave.ni_c, nj = wave.nj_c;
+    if (nj < 2) return;
+    for (int j = 2; j < nj; ++j)
+        if (d(ni, j) < least_depth && d(ni, j - 1) >= 0.0f && d(ni, j + 1) >= 0.0f)
+            d(ni, j) = std::max(least_depth, (d(ni, j - 1) + d(ni, j + 1)) / 2);
+    if (d(ni, nj) > 0.0f && d(ni, nj - 1) <= 0.0f) d(ni, nj) = 0.0f;
+    if (d(ni, 1) > 0.0f && d(ni, 2) <= 0.0f) d(ni, 1) = 0.0f;
+    for (int i = 2; i <= ni; ++i) {
+        if (d(i, 1) >= least_depth && d(i, 2) < least_depth) d(i, 1) = 0.0f;
+        if (d(i, nj) >= least_depth && d(i, nj - 1) < least_depth) d(i, nj) = 0.0f;
+    }
+    for (int j = 2; j < nj; ++j)
+        for (int i = 2; i <= ni; ++i)
+            if (d(i, j) >= 0.0f && d(i, j) < least_depth) d(i, j) = 0.0f;
+    for (int j = 2; j < nj; ++j)
+        for (int i = 2; i <= ni; ++i)
+            if (d(i, j) >= least_depth && d(i, j - 1) <= 0.0f && d(i, j + 1) <= 0.0f) d(i, j) = 0.0f;
+}
+
+}  // namespace
+
+void wave_turn_to_child_grid(bool with_wind) {
+    const float angle = float(std::remainder(double(wave.spec_angle) - wave.wave_grid_angle, 360.0));
+    if (with_wind) wave.wind_dir += angle;
+    const int directions = wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in;
+    const float bins = angle * float(directions + 1) / 180.0f;
+    if (std::abs(bins) < smallest_turn) return;
+    wave_say(" ");
+    wave_say("Child Grid total rotation bin(s) =", int(std::lround(bins)));
+    wave_say(" ");
+    std::vector<float> row(std::size_t(wave.nd_calc - wave.dir_first + 1));
+    for (int f = 1; f <= wave.nf_calc; ++f) {
+        for (int d = wave.dir_first; d <= wave.nd_calc; ++d) row[d - wave.dir_first] = wave.spec2d(f, d);
+        turn_bins(row, bins);
+        for (int d = wave.dir_first; d <= wave.nd_calc; ++d) wave.spec2d(f, d) = row[d - wave.dir_first];
+    }
+}
+
+void wave_check_height(bool nested) {
+    int principal = 1;
+    float largest = 0.0f;
+    for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
+        if (const float sum = direction_sum(wave.spec2d, d); sum > largest) {
+            largest = sum;
+            principal = d;
+        }
+    wave.principal_dir = wave.dir_angle(principal);
+
+    wave.hs_in = spectrum_height();
+    if (wave.href < 1.0e-4f) wave.href = wave.hs_in;
+    if ((nested || wave.hs_in > wave.href) && wave.hs_in > 0.0f) {
+        scale_spectrum(std::pow(wave.href / wave.hs_in, 2.0f));
+        wave.hs_in = wave.href;
+    }
+}
+
+bool wave_is_calm() {
+    wave_report("Original 4*sqrt(E) :", wave.hs_in, "m");
+    wave_say("isteer,iidate =", wave.isteer, wave.iidate);
+    return !has_wind() && wave.isteer == 0 && wave.hs_in < wave.calm_hs;
+}
+
+void wave_set_calm_results() {
+    constexpr float calm_height = 0.01f;
+    wave_alloc_pass(lower_left);
+    fill_total_depth();
+    wave.wv_height_calc.fill(calm_height);
+    wave.wv_period.fill(1.0f);
+    wave.wv_period2.fill(1.0f);
+    wave.wind_dir *= wave_deg2rad;  // as after any other pass
+    for (int i = 1; i <= wave.ni; ++i) {
+        console_line("Column " + free_form(i));
+        console_line("Average wave height = " + fixed(calm_height, 10, 4));
+    }
+}
+
+int wave_choose_corner() {
+    if (wave.wave_pass != only_pass) return wave.wave_pass == first_pass ? lower_left : upper_right;
+    if (wave.ibnd >= 1 && wave.hs_in < 0.01f) wave.hs_in = 0.02f;
+    if (!has_wind()) return lower_left;
+    if (wave.hs_in < 0.01f) wave.iprp_run = wind_chooses_corner;
+    return wave.iprp_run == wind_chooses_corner ? corner_facing_the_wind() : lower_left;
+}
+
+void wave_orient_grid(int corner) {
+    const std::string names[] = {"Lower-Left", "Lower-Right", "Upper-Right", "Upper-Left"};
+    if (wave.wave_pass != first_pass)
+        wave_say_lines({" ", "*** Set Local " + names[corner] + " Corner as Origin"});
+    wave_alloc_pass(corner);
+    fill_total_depth();
+    for (float& depth : wave.tot_depth)
+        if (depth <= -least_depth) depth = wave_land_depth;
+}
+
+void wave_clean_depths() {
+    if (wave.hs_in < 0.005f) {  // the wind alone makes the sea, from the first column on
+        if (wave.wind_speed >= least_wind) wave.principal_dir = wave.wind_dir * wave_deg2rad;
+        for (int j = 1; j <= wave.nj_c; ++j)
+            wave.tot_depth(1, j) = std::max(wave.tot_depth(1, j), least_depth);
+    }
+    close_gaps_and_channels();
+}
+
+}  // namespace kor

@@ -1,0 +1,41 @@
+#include "wave/pass/spectrum_bins.h"
+
+#include <cmath>
+
+namespace kor {
+
+float direction_bin_width(int directions) {
+    return wave_pi / float(wave.iview <= 0 ? directions + 1 : directions);
+}
+
+float direction_of_bin(int d) {
+    return float(d) * wave.dtheta - (wave_pi / 2 + (wave.iview >= 1 ? wave.dtheta / 2 : 0.0f));
+}
+
+void set_frequency_widths() {
+    const int n = wave.nf_calc;
+    if (n < 3) return;
+    for (int f = 2; f < n; ++f) wave.dfreq_calc(f) = (wave.freq_calc(f + 1) - wave.freq_calc(f - 1)) / 2;
+    wave.dfreq_calc(1) = wave.dfreq_calc(2);
+    wave.dfreq_calc(n) = wave.dfreq_calc(n - 1);
+}
+
+float spectrum_height(int first_frequency, int last_frequency) {
+    double energy = 0.0;
+    for_each_bin([&](int f, int d) {
+        if (f >= first_frequency && f <= last_frequency) energy += wave.spec2d(f, d) * wave.dfreq_calc(f);
+    });
+    return float(4.0 * std::sqrt(wave.dtheta * energy));
+}
+
+float direction_sum(const array2<float>& spectrum, int d) {
+    float sum = 0.0f;
+    for (int f = 1; f <= wave.nf_calc; ++f) sum += spectrum(f, d);
+    return sum;
+}
+
+void scale_spectrum(float factor) {
+    for_each_bin([&](int f, int d) { wave.spec2d(f, d) *= factor; });
+}
+
+}  // namespace kor

@@ -1,0 +1,37 @@
+// The bins of the spectrum in the wave record, and sums over those in use.
+#pragma once
+
+#include <algorithm>
+
+#include "state/wave_state.h"
+
+namespace kor {
+
+inline constexpr float least_wind = 0.1f;      // m/s; less is no wind
+inline constexpr float seed_energy = 1.0e-4f;  // put into one bin of an empty spectrum
+
+// Calls visit(f, d) for every bin in use.
+template <class Visit>
+void for_each_bin(Visit visit) {
+    for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
+        for (int f = 1; f <= wave.nf_calc; ++f) visit(f, d);
+}
+
+inline int middle_bin() { return (wave.nd_calc + 1) / 2; }
+
+// Truncates towards zero, within limits.
+inline int whole_bins(float bins, int first, int last) {
+    return int(std::clamp(bins, float(first), float(last)));
+}
+
+// The directions of the half plane: a run with two passes divides it without a gap at its ends.
+float direction_bin_width(int directions);
+float direction_of_bin(int d);  // radians from the march
+
+void set_frequency_widths();                                     // fewer than three bins keep theirs
+float spectrum_height(int first_frequency, int last_frequency);  // 4 sqrt(E) of the densities
+inline float spectrum_height() { return spectrum_height(1, wave.nf_calc); }
+float direction_sum(const array2<float>& spectrum, int d);  // over the frequencies
+void scale_spectrum(float factor);
+
+}  // namespace kor

@@ -1,0 +1,47 @@
+// The stages that make the wave record ready for the transformation of one pass, in their order.
+#pragma once
+
+#include <vector>
+
+#include "wave/input/spectrum_file.h"
+
+namespace kor {
+
+// The spectrum of the pass from its records: none (a second pass without a sea of its own), one, or one for
+// each nest point. Sets the bins, and the variation along the boundary.
+void wave_take_spectrum(const std::vector<spectrum_record>& records);
+
+// What is known of one of several input points.
+struct boundary_point {
+    double x = 0.0, y = 0.0;  // m
+    float height = 0.0f;      // m
+    float energy = 0.0f;      // plain sum of its spectrum
+    float direction = 0.0f;   // radians
+};
+// Energy factor and direction shift of every offshore row, and href; mean_direction is that of all points.
+void wave_boundary_variation(std::vector<boundary_point> points, float mean_direction);
+
+// Nested spectra, and a wind that came with them, are turned from the frame of the grid that wrote them.
+void wave_turn_to_child_grid(bool with_wind);
+void wave_check_height(
+    bool nested);     // principal_dir and hs_in; at most href, and for nested spectra just that
+bool wave_is_calm();  // of a first or only pass; reports the height
+void wave_set_calm_results();
+int wave_choose_corner();           // turns wind and spectrum with it
+void wave_orient_grid(int corner);  // fresh fields and tot_depth on the computational grid
+void wave_clean_depths();
+
+// From here on friction, mud, current and wind are in place.
+void wave_place_mounds();  // and finds the first column with a structure
+void wave_flag_varying_columns();
+void wave_corner_depths();
+void wave_classify_cells();  // with the cells of "block.dat"
+int wave_march_start();
+void wave_list_reflections();
+void wave_corner_currents();
+
+// Fewer frequencies, a wind sea, energies for densities, the periods. from_file: the pass has read a
+// spectrum.
+void wave_prepare_spectrum(bool from_file);
+
+}  // namespace kor

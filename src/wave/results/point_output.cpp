@@ -1,0 +1,202 @@
+// The waves at points: spectra and a table at the observation cells, spectra at the nest cells in the form
+// that drives a finer grid, and heights, periods and directions on the lattice of "simgrid.dat".
+#include <cmath>
+#include <numeric>
+
+#include "base/text.h"
+#include "wave/input/reading.h"
+#include "wave/pass/spectrum_bins.h"
+#include "wave/results/text_files.h"
+#include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
+
+namespace kor {
+
+namespace {
+
+using spectrum_row = std::vector<float>;  // by direction
+
+constexpr std::size_t index_indent = 5;  // brings a plain index to the width of a date
+
+// A saved spectrum at one of the input's frequencies: nothing below the computed ones, linear between them,
+// and above them falling to nothing at the input's last.
+spectrum_row row_at_frequency(int point, float frequency) {
+    const auto& computed = wave.freq_calc;
+    const int last = wave.nf_calc;
+    spectrum_row row(std::size_t(wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in));
+    const auto add = [&](float weight, int f) {
+        for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
+            row[d - 1] += weight * wave.spec_save(point, f, d);
+    };
+    if (frequency == computed(1)) {
+        add(1.0f, 1);
+    } else if (frequency > computed(last)) {
+        const float highest = wave.freq_in(wave.nf_in);
+        add((highest - frequency) / (highest - computed(last)), last);
+    } else if (frequency > computed(1)) {
+        int f = 1;
+        while (frequency > computed(f + 1)) ++f;
+        const float share = (computed(f + 1) - frequency) / (computed(f + 1) - computed(f));
+        add(share, f);
+        add(1.0f - share, f + 1);
+    }
+    return row;
+}
+
+// The few directions of the fast mode back onto those of the input, with the same energy.
+spectrum_row on_input_directions(const spectrum_row& merged) {
+    const int last = wave.nd_calc - 1;
+    const float ratio = float(wave.nd_in - 1) / float(last);
+    spectrum_row row;
+    for (int m = 0; m < wave.nd_in; ++m) {
+        const int below = std::min(int(float(m) / ratio), last);
+        const float share = (ratio * float(below + 1) - float(m)) / ratio;
+        row.push_back(share * merged[below] + (1.0f - share) * merged[std::min(below + 1, last)]);
+    }
+    const float wanted = std::accumulate(merged.begin(), merged.end(), 0.0f) * wave.dtheta;
+    const float found = std::accumulate(row.begin(), row.end(), 0.0f) * direction_bin_width(wave.nd_in);
+    if (found > 0.0f)
+        for (float& value : row) value *= wanted / found;
+    return row;
+}
+
+void write_spectrum(text_output& out, const std::string& header, int point) {
+    out.line(wave_stamp_text(index_indent) + header);
+    for (int f = 1; f <= wave.nf_in; ++f) {
+        spectrum_row row = row_at_frequency(point, wave.freq_in(f));
+        if (wave.dir_regrid == directions_merged) row = on_input_directions(row);
+        write_in_lines(out, row, 17, [](float density) { return " " + fixed(density, 8, 3); });
+    }
+}
+
+// Distances of the cells' centres from the grid's origin.
+std::vector<double> centres(const array1<float>& widths) {
+    std::vector<double> places;
+    double edge = 0.0;
+    for (const float width : widths) {
+        places.push_back(edge + width / 2.0);
+        edge += width;
+    }
+    return places;
+}
+
+// A measure of the flow along the shore, averaged over the 15 cells up to a point: the current's discharge,
+// or without a current, and then only at run-up cells and mounds, an estimate from the waves.
+float longshore_estimate(wave_cell file_cell, int i, int j) {
+    const auto is_in = [&](const std::vector<wave_structure>& list) {
+        return std::ranges::find(list, file_cell, &wave_structure::cell) != list.end();
+    };
+    if (wave.tot_depth(i, j) <= 0.001f) return 0.0f;
+    if (wave.icur == 0 && !is_in(wave.runup_cells) && !is_in(wave.mound_cells)) return 0.0f;
+    float sum = 0.0f;
+    int count = 0;
+    for (int m = std::max(i - 14, 1); m <= i; ++m) {
+        if (wave.tot_depth(m, j) < 0.01f) continue;
+        ++count;
+        if (wave.icur != 0)
+            sum += wave.tot_depth(m, j) * std::hypot(wave.curr_u(m, j), wave.curr_v(m, j));
+        else
+            sum += (wave.brk_flag(m, j) ? 2.2f : 0.18f) * std::pow(g_wave, 0.55f) *
+                   std::pow(wave.wv_height(m, j), 1.45f) * std::pow(wave.wv_period(m, j), 0.1f);
+    }
+    return count > 0 ? sum / float(count) : 0.0f;
+}
+
+std::string table_line(wave_cell cell, int i, int j) {
+    const auto part = [&](const array2<float>& height, const array2<float>& period,
+                          const array2<float>& direction, int decimals) {
+        return fixed(height(i, j), 7, decimals) + fixed(period(i, j), 6, 2) + fixed(direction(i, j), 7, 1);
+    };
+    return wave_stamp_text(index_indent) + " " + integer(cell.i, 4) + " " + integer(cell.j, 4) +
+           part(wave.wv_height, wave.wv_period, wave.wv_dir, 3) + " " +
+           part(wave.swell_height, wave.swell_period, wave.swell_dir, 2) + " " +
+           part(wave.sea_height, wave.sea_period, wave.sea_dir, 2) + integer(wave.brk_flag(i, j), 6) +
+           fixed(wave.setup_level(i, j), 7, 3) + fixed(longshore_estimate(cell, i, j), 7, 2);
+}
+
+// The first cell of the first pair of centres that holds a place between them; 0 when none does.
+int pair_around(const std::vector<double>& places, double place) {
+    if (places.size() < 2 || !(place >= places.front() && place <= places.back())) return 0;
+    return std::max(1, int(std::ranges::lower_bound(places, place) - places.begin()));
+}
+
+// Height, period and direction on the map, bilinear from the wet cells around a place on the grid.
+std::string interpolated_waves(const std::vector<double>& xc, const std::vector<double>& yc, double x,
+                               double y) {
+    const int left = pair_around(xc, x), below = pair_around(yc, y);
+    double weights = 0.0, height = 0.0, period = 0.0, east = 0.0, north = 0.0;
+    for (int corner = 0; corner < 4 && left > 0 && below > 0; ++corner) {
+        const int di = corner % 2, dj = corner / 2, i = left + di, j = below + dj;
+        if (wave.wv_height(i, j) < 0.001f && wave.wv_period(i, j) < 1.01f) continue;
+        const double weight = std::abs((x - xc[left - di]) * (y - yc[below - dj]));
+        const double angle = (wave.wv_dir(i, j) + wave.wave_grid_angle) * wave_deg2rad;
+        weights += weight;
+        height += weight * wave.wv_height(i, j);
+        period += weight * wave.wv_period(i, j);
+        east += weight * wave.wv_height(i, j) * std::cos(angle);
+        north += weight * wave.wv_height(i, j) * std::sin(angle);
+    }
+    const bool wet = weights > 0.01;
+    return fixed(wet ? height / weights : 0.0, 7, 2) + fixed(wet ? period / weights : 1.0, 7, 1) +
+           fixed(wet ? std::atan2(north, east) / wave_deg2rad : 0.0, 7, 1);
+}
+
+}  // namespace
+
+void write_nest_spectra(wave_text_files& files) {
+    const std::vector<double> xc = centres(wave.dx_in), yc = centres(wave.dy_in);
+    const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / wave_deg2rad;
+    int point = int(wave.kout_cells.size());
+    for (const wave_cell cell : wave.nest_cells) {
+        const auto [i, j] = wave.orientation().to_comp(cell);
+        const map_point place = wave.on_map(xc[cell.i - 1], yc[cell.j - 1]);
+        const float period = wave.wv_period(i, j);
+        const std::string header = fixed(wave.wind_speed, 8, 2) + fixed(wind_dir, 8, 2) +
+                                   fixed(period > 0.0f ? 1.0f / period : 0.0f, 8, 4) +
+                                   fixed(wave.water_level, 8, 2) + fixed(place.x, 15, 2) +
+                                   fixed(place.y, 15, 2) + fixed(wave.wv_height_calc(i, j), 8, 3);
+        ++point;
+        const bool second = wave.wave_pass == second_pass;
+        write_spectrum(second ? *files.nest_second_pass : *files.nest, header, point);
+        if (!second && files.nest_series) write_spectrum(*files.nest_series, header, point);
+    }
+}
+
+void write_observations(wave_text_files& files) {
+    int point = 0;
+    for (const wave_cell cell : wave.kout_cells) {
+        const auto [i, j] = wave.orientation().to_comp(cell);
+        const std::string header = integer(cell.i, 5) + integer(cell.j, 5) + integer(90 * wave.imod, 5) +
+                                   fixed(wave.wv_height(i, j), 8, 3);
+        ++point;
+        if (files.spectra) write_spectrum(*files.spectra, header, point);
+        if (files.table) files.table->line(table_line(cell, i, j));
+    }
+}
+
+void write_point_table() {
+    constexpr int most_points = 2500;  // along each axis
+    if (!file_exists("simgrid.dat")) return;
+    text_stream in("simgrid.dat");
+    double x0 = 0.0, y0 = 0.0, unused = 0.0, spacing = 0.0;
+    int nx = 0, ny = 0;
+    if (read_free(in, x0, y0, unused) != read_status::ok || read_free(in, nx, ny, spacing) != read_status::ok)
+        return diag_print_warning("Could not read the lattice of points: no wave.pts",
+                                  "  " + quoted_line(in));
+    if (nx > most_points || ny > most_points) stop_at_line(in, "More than 2500 points along an axis");
+
+    const std::vector<double> xc = centres(wave.dx_in), yc = centres(wave.dy_in);
+    const double c = wave.wave_grid_cos, s = wave.wave_grid_sin;
+    text_output out("wave.pts");
+    out.line(wave_stamp_text());
+    for (int m = 1; m <= nx; ++m)
+        for (int n = 1; n <= ny; ++n) {
+            const double x = x0 + (m - 0.5) * spacing, y = y0 + (n - 0.5) * spacing;
+            const double p = x - wave.wave_origin_x, q = y - wave.wave_origin_y;
+            out.line(fixed(x, 12, 3) + fixed(y, 12, 3) +
+                     interpolated_waves(xc, yc, p * c + q * s, q * c - p * s));
+        }
+    out.close();
+}
+
+}  // namespace kor

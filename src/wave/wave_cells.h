@@ -1,0 +1,32 @@
+// The loop over the cells of the computational wave grid.
+#pragma once
+
+#include <concepts>
+
+#include "state/wave_state.h"
+
+namespace kor {
+
+// Calls visit(i, j), or visit(i, j, the same cell on the file's grid), row by row with i rising.
+template <class Visit>
+void for_each_wave_cell(Visit visit) {
+    const wave_orientation turn = wave.orientation();
+    for (int j = 1; j <= wave.nj_c; ++j)
+        for (int i = 1; i <= wave.ni_c; ++i) {
+            if constexpr (std::invocable<Visit, int, int>)
+                visit(i, j);
+            else
+                visit(i, j, turn.to_file({i, j}));
+        }
+}
+
+// The value of a field of the other pass, whose grid is turned by half a turn, at cell (i, j) of this one.
+template <class T>
+T opposite(const array2<T>& field, int i, int j) {
+    return field(wave.ni_c + 1 - i, wave.nj_c + 1 - j);
+}
+
+// Moves a field to the other pass's grid. With its margin it is stored symmetrically.
+inline void turn_by_half(array2<float>& field) { std::reverse(field.begin(), field.end()); }
+
+}  // namespace kor

@@ -1,0 +1,251 @@
+// The run driver of the wave model: the set-up, and the loop over the input spectra. A run alone works
+// through its whole spectrum file; a steered call takes one spectrum and leaves the files open for the next
+// call.
+#include <cmath>
+#include <optional>
+
+#include "state/flow_state.h"
+#include "state/output_state.h"
+#include "wave/input/field_files.h"
+#include "wave/input/spectrum_input.h"
+#include "wave/input/wave_input.h"
+#include "wave/pass/spectrum_bins.h"
+#include "wave/pass/wave_pass.h"
+#include "wave/pass_storage.h"
+#include "wave/results/data_file.h"
+#include "wave/results/wave_results.h"
+#include "wave/transform/transform.h"
+#include "wave/wave.h"
+#include "wave/wave_cells.h"
+#include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
+
+namespace kor {
+
+namespace {
+
+// The files of a simulation, and how far each has been read.
+struct wave_files {
+    cycle_label label;
+    water_level_file levels;
+    bed_fields bed;
+    current_fields currents;
+    wind_fields wind;
+    spectrum_input spectra;
+    wave_text_files output;
+};
+std::optional<wave_files> open_files;
+
+// ---- Set-up
+
+void print_wave_banner() {
+    const std::string rule(39, '*');
+    wave_say_lines({"KOR-Wave V-3.2, last update 20 May 2013", rule,
+                    "  Point of Contact:", "  whoever maintains your copy of KOR;",
+                    "  options and files are described in docs/", rule, " "});
+}
+
+text_stream open_input(const std::string& name, const std::string& sim_name) {
+    const input_place asked_for([&] { return "Simulation file: " + sim_name; });
+    return text_stream(name);
+}
+
+void settle_passes(wave_files& files) {
+    if (wave.iprp == wind_chooses_corner && wave.iview == 2) {
+        wave_say("*** Conflict: iprp(=iview)= 2, reset to 0 ***");
+        wave.iprp = waves_and_wind;
+    } else if (wave.iprp == wind_chooses_corner && wave.iview == 1) {
+        wave_say("*** Given: iview=1 but iprp=2, reset to 0 ***");
+        wave.iview = 0;
+    }
+    files.spectra.open_second_sea(files.label);
+    if (wave.iprp == waves_alone && !files.spectra.has_second_sea()) wave.iview = 0;
+}
+
+// After a warm start the spectra go on where an uninterrupted run would be.
+void join_flow_clock(wave_files& files) {
+    wave.first_run_hours = timing.time_sec_dp / 3600.0;
+    if (!hotstart.cold_start && steer.steering_interval > 0.0f)
+        files.spectra.skip_for_warm_start(int(timing.time_sec / steer.steering_interval));
+}
+
+void set_up() {
+    wave_default();
+    wave_files& files = open_files.emplace();
+    const bool steered = wave_is_steered();
+    if (!steered) print_wave_banner();
+    const std::string sim_name = steered ? wave_sim_path() : wave_sim_name();
+    wave_sim_read(sim_name);
+    files.label = read_cycle_label(sim_name);
+    wave.isteer = files.label.labelled;
+    wave.iidate = files.label.cycle;
+
+    text_stream options = open_input(wave.opts_file, sim_name);
+    text_stream spectra = open_input(wave.spec_file, sim_name);
+    text_stream depths = open_input(wave.dep_file, sim_name);
+    text_stream structures = wave_open_structures();
+    files.wind.open(files.label);
+    wave_read_options(options);
+    if (files.label.labelled) wave.izelb = 0;
+    if (wave.iprp == waves_alone || wave.iwnd == 1) wave.wind_found = false;
+
+    wave_read_depth(depths);
+    wave_check_point_cells();
+    if (!steered) files.levels.open();
+    wave_build_depth();
+    wave_read_structures(structures);
+    wave_read_reflection_fields();
+    files.bed.open();
+    if (steered) wave.irs = wave.runup_cells.empty() ? 1 : 2;
+
+    settle_passes(files);
+    files.spectra.open(std::move(spectra), files.label);
+    if (steered) join_flow_clock(files);
+    files.output.open_fields(files.label);
+    files.output.open_points(files.label);
+    files.output.flush();
+}
+
+// ---- One pass
+
+// Over a smooth bed a current that runs mainly across the march also opposes waves that are about to plunge
+// or surge: a, the inverse square of their surf similarity but for a factor, is then small.
+void oppose_cross_current() {
+    if (wave.hs_in < 0.001f || wave.imod != lower_left || wave.icur < 1 || wave.fric_max >= 0.005f) return;
+    for_each_wave_cell([](int i, int j) {
+        if (i == wave.ni_c) return;
+        const float slope = std::max(0.02f, (wave.tot_depth(i, j) - wave.tot_depth(i + 1, j)) / wave.dx_c(i));
+        const float a = wave.spec_fp * wave.spec_fp * wave.hs_in / (slope * slope);
+        if (a >= 20.0f || std::abs(wave.curr_u(i, j)) >= std::abs(wave.curr_v(i, j))) return;
+        wave.curr_u(i, j) = -std::abs(wave.curr_v(i, j));
+        wave.curr_u_face(i, j) = -std::abs(wave.curr_v_face(i, j));
+    });
+}
+
+// Input far outside all nature can overflow in the march; such results must not pass for waves.
+void require_finite_results() {
+    for_each_wave_cell([](int i, int j, wave_cell cell) {
+        if (std::isfinite(wave.wv_height_calc(i, j) + wave.wv_height2(i, j) + wave.wv_dir(i, j))) return;
+        diag_print_error("The waves of spectrum" + wave_stamp_text(1) + " are no numbers from cell" +
+                             free_record(cell.i, cell.j) + " on",
+                         "  Check the input of " + wave_sim_path());
+    });
+}
+
+void transform_spectrum(wave_files& files, bool from_file) {
+    wave_orient_grid(wave_choose_corner());
+    wave_clean_depths();
+    files.bed.apply();
+    files.currents.apply();
+    files.wind.apply();
+    wave_place_mounds();
+    wave_flag_varying_columns();
+    wave_corner_depths();
+    wave_classify_cells();
+    const int march_start = wave_march_start();
+    wave_list_reflections();
+    if (!wave_is_steered() && wave.icur >= 1) wave_corner_currents();
+    wave_prepare_spectrum(from_file);
+
+    const bool nothing_to_march = wave.wave_pass == second_pass && wave.hs_in < 0.001f &&
+                                  (std::abs(wave.wind_dir) >= 2.1f || wave.wind_speed < least_wind);
+    if (!nothing_to_march) {
+        oppose_cross_current();
+        wave_spec_init();
+        wave_transform(march_start);
+        require_finite_results();
+    }
+    if (wave.irs >= 1) wave_fields();
+}
+
+void announce_spectrum() {
+    wave_say(" ");
+    wave_report("inside time loop, itms = ", wave.itms);
+    wave_say(" ");
+}
+
+void begin_pass(int pass) {
+    wave.wave_pass = pass;
+    wave.iprp_run = wave.iprp;
+    wave_alloc_boundary_rows();
+    announce_spectrum();
+}
+
+// False when the input has no more spectra.
+bool run_first_pass(wave_files& files) {
+    begin_pass(wave.iview <= 0 ? only_pass : first_pass);
+    if (!files.spectra.next_spectrum()) return false;
+    if (wave.itms >= 2) files.levels.next_field();
+    wave_build_depth();
+    files.currents.next_record();
+
+    wave_take_spectrum(files.spectra.records());
+    if (wave.ibnd != 0) wave_turn_to_child_grid(true);
+    wave_check_height(wave.ibnd >= 1);
+    if (wave_is_calm())
+        wave_set_calm_results();
+    else
+        transform_spectrum(files, true);
+    wave_postproc(files.output);
+    return true;
+}
+
+// From the opposite side: the sea of the second wave file, or what the wind makes by itself.
+void run_second_pass(wave_files& files) {
+    begin_pass(second_pass);
+    const float degrees = wave.wind_dir / wave_deg2rad;
+    wave.wind_dir = (degrees < 0.0f ? degrees + 360.0f : degrees) - 180.0f;
+
+    if (files.spectra.has_second_sea()) {
+        files.spectra.next_second_sea();
+        wave_take_spectrum(files.spectra.records());
+        if (wave.ibnd != 0) wave_turn_to_child_grid(files.spectra.records()[0].complete);
+        wave_check_height(wave.ibnd >= 1);
+        transform_spectrum(files, true);
+    } else if (std::abs(wave.wind_dir) < 120.0f || wave.wind_found) {
+        wave_take_spectrum({});
+        wave_check_height(false);
+        transform_spectrum(files, false);
+    } else {  // the wind blows against this pass
+        wave_orient_grid(upper_right);
+        files.currents.apply();
+        wave.wind_dir *= wave_deg2rad;
+    }
+    wave_postproc(files.output);
+}
+
+// ---- One spectrum; false when there was none left
+
+bool run_spectrum(wave_files& files) {
+    if (wave.iwvbk != 4) wave.iwvbk = 2;
+    wave_echo_options();
+    ++wave.itms;
+    if (files.spectra.uses_nest_dat() && wave.itms == 2) {
+        announce_spectrum();
+        if (files.label.labelled && !wave_is_steered()) return false;  // the next one is the next cycle's
+    }
+    if (!run_first_pass(files)) return false;
+    if (wave.wave_pass == first_pass) run_second_pass(files);
+    if (wave.izelb >= 1) wave_output_zelb();
+    return true;
+}
+
+}  // namespace
+
+void wave_default() {
+    open_files.reset();
+    wave = {};
+}
+
+void wave_main() {
+    if (!wave_is_steered() || steer.wave_run_count < 2) set_up();
+    open_files->wind.begin_call();
+    if (wave_is_steered()) {
+        run_spectrum(*open_files);
+        return;
+    }
+    while (run_spectrum(*open_files)) continue;
+    open_files.reset();
+}
+
+}  // namespace kor
