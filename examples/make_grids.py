@@ -237,6 +237,46 @@ def marsh():
     write_strings(HERE / "marsh/marsh.bid", strings)
 
 
+# --- wave grids --------------------------------------------------------------------------------------------
+
+
+def write_wave_depths(path, columns, rows, width, depth):
+    """A depth file of square cells; `depth(x, y)` is taken at their centres."""
+    lines = [f"{columns} {rows} {width}"]
+    for j in reversed(range(rows)):
+        lines.append(" ".join(f"{depth((i + 0.5) * width, (j + 0.5) * width):.4g}" for i in range(columns)))
+    path.write_text("\n".join(lines) + "\n")
+
+
+def wave_spectrum(frequencies, height, period, direction):
+    """Rows of energy densities for 35 directions: JONSWAP in frequency, cos^20 about the direction."""
+    step, peak = frequencies[1] - frequencies[0], 1 / period
+
+    def shape(f):
+        width = 0.07 if f <= peak else 0.09
+        return f**-5 * exp(-1.25 * (peak / f) ** 4) * 3.3 ** exp(-((f / peak - 1) ** 2) / (2 * width**2))
+
+    spread = [max(cos((5 * d - 90 - direction) * pi / 180), 0) ** 20 for d in range(1, 36)]
+    scale = (height / 4) ** 2 / (sum(map(shape, frequencies)) * step * sum(spread) * pi / 36)
+    return [" ".join(f"{round(scale * shape(f) * s, 3):g}" for s in spread) for f in frequencies]
+
+
+def jetty():
+    """A beach of 1:80 facing west, 800 m by 1000 m, with a jetty and a detached breakwater."""
+    folder = HERE / "jetty"
+    write_wave_depths(folder / "jetty.dep", 80, 100, 10, lambda x, y: 9.5 - x / 80)
+    cells = [f"{i} {j} 1 -3" for i in range(40, 81) for j in (25, 26)]  # the jetty is land
+    cells += [f"{i} {j} 4 2.5" for i in (45, 46) for j in range(61, 81)]  # a mound with its crest at +2.5 m
+    (folder / "jetty.struct").write_text("\n".join([str(len(cells))] + cells) + "\n")
+
+    frequencies = [0.05 + 0.01 * k for k in range(25)]
+    lines = ["25 35", " ".join(f"{f:.2f}" for f in frequencies)]
+    for stamp, height, period, direction, level in (202401150600, 1.0, 10, 0, 0), (202401151200, 2.0, 8, 30, 0.5):
+        lines.append(f"{stamp} 0 0 {1 / period} {level}")
+        lines += wave_spectrum(frequencies, height, period, direction)
+    (folder / "jetty.eng").write_text("\n".join(lines) + "\n")
+
+
 if __name__ == "__main__":
     if len(sys.argv) == 3:
         inlet(Path(sys.argv[2]), finer=int(sys.argv[1]))
@@ -245,3 +285,4 @@ if __name__ == "__main__":
         river_mouth()
         flume()
         marsh()
+        jetty()
