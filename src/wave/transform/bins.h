@@ -42,6 +42,17 @@ class bin_table {
 inline float smaller(float a, float b) { return b < a ? b : a; }
 inline float larger(float a, float b) { return a < b ? b : a; }
 
+inline float squared(float x) { return x * x; }
+inline float cubed(float x) { return x * x * x; }
+
+// The sum of a padded row, whose padding must be 0. The order of the terms is the same on every processor.
+inline float sum_of_bins(const float* values, int lanes) {
+    float part[vector_lanes] = {};
+    for (int m = 0; m < lanes; m += vector_lanes)
+        for (int lane = 0; lane < vector_lanes; ++lane) part[lane] += values[m + lane];
+    return ((part[0] + part[4]) + (part[2] + part[6])) + ((part[1] + part[5]) + (part[3] + part[7]));
+}
+
 // tanh, sinh and cosh of one argument from 0 to 40, to a few units of the last digit.
 class hyperbolic {
   public:

@@ -4,16 +4,17 @@
 
 #include <cmath>
 
+#include "state/wave_state.h"
+
 namespace kor {
 namespace {
 
-constexpr float g = 9.806f;
+constexpr float g = g_wave;
 constexpr float weakest_current = 0.01f;  // m/s
 constexpr float smallest_k = 1e-5f;       // 1/m
+// A current counts up to 60 degrees off the waves' line; a bin at just that angle does so on either side.
+constexpr float least_cosine = 0.499999f;
 constexpr int most_steps = 40;
-
-// Cg / C
-inline float group_ratio(float kh) { return 0.5f + kh / hyperbolic(smaller(kh, 5.0f)).sinh_of_double(); }
 
 inline wave_kinematics kinematics_of(float k, float h) {
     const float sigma = std::sqrt(g * k * hyperbolic(smaller(k * h, 10.0f)).tanh());
@@ -54,7 +55,7 @@ class local_waves {
         int open[bin_values().size()], any_open = 0;
         for (int m = 0; m < count; ++m) {
             k[m] = k0_;
-            open[m] = current_counts() & (std::abs(along[m]) >= 0.5f * speed_);
+            open[m] = current_counts() & (std::abs(along[m]) >= least_cosine * speed_);
             any_open |= open[m];
         }
         for (int step = 1; step <= most_steps && any_open; ++step) {

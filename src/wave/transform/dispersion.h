@@ -7,6 +7,9 @@
 
 namespace kor {
 
+// Cg / C of linear theory
+inline float group_ratio(float kh) { return 0.5f + kh / hyperbolic(smaller(kh, 5.0f)).sinh_of_double(); }
+
 // Cosines and sines of a set of directions; the padding points along the first axis.
 struct direction_fan {
     direction_fan() = default;

@@ -8,6 +8,8 @@
 #include "base/messages.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
+#include "state/wave_state.h"
+#include "wave/transform/bins.h"
 #include "wave/transform/wave_theory.h"
 
 namespace kor {
@@ -15,8 +17,6 @@ namespace {
 
 constexpr float two_pi = 2 * std::numbers::pi_v<float>;
 constexpr float sqrt2 = std::numbers::sqrt2_v<float>;
-
-float square(float x) { return x * x; }
 
 // Newton's method on omega = sigma + k U with sigma^2 = g k tanh(k h).
 struct newton_dispersion {
@@ -26,7 +26,7 @@ struct newton_dispersion {
     float along = u * std::cos(theta) + v * std::sin(theta);
     float x = omega * std::sqrt(h / g);
     float k0 = x * x * std::pow(-std::expm1(-std::pow(x, 2.4908f)), -0.4015f) / h;  // Guo (2002)
-    float k = 0.7f * square(omega - k0 * along) / (g * std::tanh(k0 * h)) + 0.3f * k0;
+    float k = 0.7f * squared(omega - k0 * along) / (g * std::tanh(k0 * h)) + 0.3f * k0;
 
     outcome solve(float tolerance, int most_steps) {
         for (int step = 1; step <= most_steps; ++step) {
@@ -85,7 +85,7 @@ float wavelength_current(float omega, float theta, float h, float u, float v, fl
 }
 
 wave_kinematics wavenumber_flow(float theta, float h, float u, float v, float omega) {
-    newton_dispersion newton{9.806f, omega, theta, h, u, v};
+    newton_dispersion newton{g_wave, omega, theta, h, u, v};
     const auto outcome = newton.solve(1e-4f, 10);
     if (outcome == newton_dispersion::outcome::no_number)
         diag_print_error(newton.report("Calculated NaN value for wk in wavenumber"));
@@ -100,14 +100,14 @@ wave_kinematics wavenumber_flow(float theta, float h, float u, float v, float om
 orbital_motion orbvel_spectrum(float hs, float tp, float theta, float gamma, float h, float u, float v) {
     constexpr int bins = 97;
     constexpr float lowest = 0.2f, width = 0.05f;  // in peak frequencies
-    const float fp = 1 / tp, alpha = 0.20519374f * hs * hs * square(fp * fp);
+    const float fp = 1 / tp, alpha = 0.20519374f * hs * hs * squared(fp * fp);
     float m0 = 0, m1 = 0;
     for (int n = 0; n < bins; ++n) {
         const float r = lowest + width * float(n), f = r * fp;
         const float k = wavenumber(two_pi * f, theta, h, u, v);
-        const float peak = std::pow(gamma, std::exp(-square(r - 1) / (r > 1 ? 0.0162f : 0.0098f)));
-        const float density = alpha * std::pow(f, -5.0f) * std::exp(-1.25f / square(r * r)) * peak;
-        const float at_bed = density * square(two_pi * f / std::sinh(k * h));
+        const float peak = std::pow(gamma, std::exp(-squared(r - 1) / (r > 1 ? 0.0162f : 0.0098f)));
+        const float density = alpha * std::pow(f, -5.0f) * std::exp(-1.25f / squared(r * r)) * peak;
+        const float at_bed = density * squared(two_pi * f / std::sinh(k * h));
         m0 += at_bed;
         m1 += f * at_bed;
     }
@@ -126,7 +126,7 @@ cnoidal_wave cnoidal_params(float height, float h, float period) {
         const elliptic_integrals integrals = integrals_for(before);
         const float m = 1 - integrals.m1, ratio = integrals.second / integrals.first;
         const float a = relative_height * ((2 / m - 1) - 3 * ratio / m);
-        const float energy = ((3 * m - 5) * m + 2 + (4 * m - 2) * ratio) / 3 - square(1 - m - ratio);
+        const float energy = ((3 * m - 5) * m + 2 + (4 * m - 2) * ratio) / 3 - squared(1 - m - ratio);
         wave.length = linear_length * std::sqrt(1 + a);
         wave.ursell = ursell_of(wave.length);
         wave.celerity = std::sqrt(gravity * h * (1 + a));
@@ -140,7 +140,7 @@ cnoidal_wave cnoidal_params(float height, float h, float period) {
 
 float brk_diss_flow(float h, float height, float period, float length) {
     const float breaker = 0.14f * length * std::tanh(two_pi * h / length * 0.78f / 0.88f);
-    const float r = square(height / sqrt2 / breaker);
+    const float r = squared(height / sqrt2 / breaker);
     const float fraction = std::exp((0.9698f * r - 1) / (0.6574f * r));
     return fraction >= 0.5f ? 0.25f * fraction * flow.water_density * gravity * breaker * breaker / period
                             : 0;

@@ -1,0 +1,28 @@
+// Depth-limited breaking of the waves that reach a row: five formulas for the rate at which every bin of the
+// row loses energy.
+#pragma once
+
+#include "wave/transform/kinematics.h"
+
+namespace kor {
+
+enum breaking_formula { miche = 1, battjes_janssen = 2, chawla_kirby = 3, janssen_battjes = 4 };  // iwvbk
+
+struct breaking_row {
+    mean_wave mean;
+    float hs = 0;                 // m
+    float u = 0, v = 0;           // current, m/s
+    bool sheltered = false;       // land lies behind the cell, or the waves are reflected ones
+    bool broke_upstream = false;  // the flag of the previous column
+};
+
+wave_breaking brk_miche(const breaking_row& row);
+wave_breaking brk_bj(const breaking_row& row);
+wave_breaking brk_ck(const breaking_row& row);
+wave_breaking brk_jb(const breaking_row& row);
+wave_breaking brk_goda(const breaking_row& row);  // for every other value of iwvbk
+
+// Sets the breaking rates of the column's segments; the forward march also notes brk_diss and brk_flag.
+void find_breaking(column_geometry& column);
+
+}  // namespace kor

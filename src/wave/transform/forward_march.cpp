@@ -1,0 +1,181 @@
+// The march from the offshore column to the coast. In deep, open water one solve spans several columns, and
+// those in between are interpolated.
+#include "wave/transform/march_state.h"
+#include "wave/transform/stages.h"
+#include "wave/transform/transform.h"
+
+namespace kor {
+namespace {
+
+constexpr int with_energy_flux = 2;  // of ibk
+
+void index_cell(cells_by_column& columns, wave_cell cell, int entry) {
+    if (cell.i >= 1 && cell.i <= wave.ni_c && cell.j >= 1 && cell.j <= wave.nj_c)
+        columns(cell.i).push_back({cell.j, entry});
+}
+
+void index_lists() {
+    const wave_orientation turn = wave.orientation();
+    const auto index = [](cells_by_column& columns, const auto& list, const auto& cell_of) {
+        columns.alloc(wave.ni_c);
+        for (int entry = 0; entry < int(list.size()); ++entry)
+            index_cell(columns, cell_of(list[entry]), entry);
+    };
+    const auto structure = [&](const wave_structure& listed) { return turn.to_comp(listed.cell); };
+    const auto reflection = [](const wave_reflection& listed) { return listed.cell; };
+    index(march.barriers, wave.barrier_cells, structure);
+    index(march.runups, wave.runup_cells, structure);
+    index(march.mounds, wave.mound_cells, structure);
+    index(march.fwd_reflections, wave.fwd_refl_cells, reflection);
+    index(march.bwd_reflections, wave.bwd_refl_cells, reflection);
+
+    std::vector<wave_cell> points = wave.kout_cells;
+    points.insert(points.end(), wave.nest_cells.begin(), wave.nest_cells.end());
+    index(march.points, points, [&](wave_cell cell) { return turn.to_comp(cell); });
+}
+
+void fill_cells(array2<float>& field, float value) {
+    for (int j = 1; j <= wave.nj_c; ++j) std::fill_n(&field(1, j), wave.ni_c, value);
+}
+
+void clear_results() {
+    const float shortest_period = 1 / wave.freq_calc(wave.nf_calc);
+    for (array2<float>* field : {&wave.wv_height_calc, &wave.wv_dir, &wave.wv_setup}) field->fill(0);
+    fill_cells(wave.wv_period, shortest_period);
+    wave.spec_save.fill(0);
+    if (wave.wave_pass != second_pass) {
+        wave.wv_height2.fill(0);
+        wave.wv_dir2.fill(0);
+        fill_cells(wave.wv_period2, shortest_period);
+    }
+    const bool keep_flux = wave.wave_pass == second_pass && march.flux_x.extent(1) == wave.ni_c &&
+                           march.flux_x.extent(2) == wave.nj_c;
+    if (wave.ibk == with_energy_flux && !keep_flux)
+        for (array2<float>* flux : {&march.flux_x, &march.flux_y}) flux->alloc(wave.ni_c, wave.nj_c);
+    if (wave.bwd_refl_on)
+        march.back_refl_src.alloc(march.bins, int(wave.bwd_refl_cells.size()), wave.nf_calc);
+}
+
+// False when the column is all dry.
+bool finish_column(int c) {
+    transmit_through_barriers(c);
+    const bool any_water = wave_column_fields(c);
+    if (wave.irs > 0) wave_rad_stress(c);
+    if (wave.irs >= 2) wave_setup_column(c);
+    raise_water_on_mounds(c);
+    if (wave.ibk == with_energy_flux) wave_energy_flux(c);
+    return any_water;
+}
+
+// Takes the spectrum from one solved column to the next in equal increments.
+class long_step {
+  public:
+    void leave_column() {
+        spec_ = march.spec;
+        energy_ = march.e_col;
+    }
+
+    // Puts back the column that was left, and keeps the increments.
+    void divide(int step) {
+        for_each_value([step](float& current, float& kept) {
+            const float increment = (current - kept) / float(step);
+            current = std::exchange(kept, increment);
+        });
+    }
+
+    void advance() {
+        for_each_value([](float& current, float increment) { current += increment; });
+    }
+
+  private:
+    template <class Action>
+    void for_each_value(const Action& action) {
+        for_march_rows(1, wave.nj_c, [&](int j) {
+            action(march.e_col(j), energy_(j));
+            for (int k = 1; k <= wave.nf_calc; ++k) {
+                float *current = march.spec(j, k), *kept = spec_(j, k);
+                for (int m = 0; m < march.lanes; ++m) action(current[m], kept[m]);
+            }
+        });
+    }
+
+    column_bins spec_;
+    array1<float> energy_;
+};
+
+bool has_obstacle(int i) {
+    for (int j = 2; j < wave.nj_c; ++j)
+        if (wave.wet_mask(i, j) != cell_blocked &&
+            (wave.tot_depth(i, j) < wave_dry_depth || wave.brk_flag(i, j) == 1))
+            return true;
+    return false;
+}
+
+bool is_deep(int i) {
+    constexpr float deep = 25.0f;  // m
+    for (int j = 2; j < wave.nj_c; ++j)
+        if (wave.wet_mask(i, j) == cell_blocked || wave.tot_depth(i, j) < deep) return false;
+    return true;
+}
+
+constexpr float longest_step = 250.0f;  // m
+
+// The columns that a step from column i may span in open water; wind needs shorter steps to raise its sea.
+int open_water_step(int i) {
+    const int last = std::min(wave.ni_c, wave.struc_col_min - 1);
+    int step = 1;
+    for (float length = wave.dx_c(i); length <= longest_step && i + step < last && is_deep(i + step + 1);
+         ++step)
+        length += wave.dx_c(i + step);
+    if (march.wind_speed >= wave_light_air) step = std::min(step, 10);
+    if (march.wind_speed >= 10) {
+        const float least_depth = wave.col_depth_min(i);
+        step = least_depth < 20 || i < 20 ? 1 : least_depth < 30 ? 2 : std::min(step, 3);
+    }
+    return std::min(step, wave.ni_c - i);
+}
+
+// Sets the length of a step from column i, and returns the columns that fit into it: at least one.
+int fit_step(int i, int wanted) {
+    march.march_len = wave.dx_c(i);
+    int step = 1;
+    for (; step < wanted && march.march_len + wave.dx_c(i + step) <= longest_step; ++step)
+        march.march_len += wave.dx_c(i + step);
+    return step;
+}
+
+void forward_march(int march_start) {
+    long_step interpolation;
+    bool obstacle_seen = false;  // from then on every column is solved
+    for (int i = 1, step = 1;; i += step) {
+        wave_column(i, march_start);
+        correct_column(i, step);
+        if (step > 1) interpolation.divide(step);
+        bool any_water = true;
+        for (int c = i - step + 1; c <= i; ++c) {
+            if (step > 1) interpolation.advance();
+            any_water = finish_column(c);
+        }
+        if (i >= wave.ni_c || (!any_water && i >= wave.ni_c / 2)) return;
+
+        obstacle_seen = obstacle_seen || has_obstacle(i);
+        step = fit_step(i, obstacle_seen ? 1 : open_water_step(i));
+        if (step == 1) continue;
+        interpolation.leave_column();
+        // The next solve reads the period of the column before it.
+        for (int j = 1; j <= wave.nj_c; ++j) wave.wv_period(i + step - 1, j) = wave.wv_period(i, j);
+    }
+}
+
+}  // namespace
+
+void wave_transform(int march_start) {
+    const bool reflects = wave.bwd_refl_on && !wave.bwd_refl_cells.empty();
+    const array2<int> forward_codes = reflects ? wave.wet_mask : array2<int>();
+    index_lists();
+    clear_results();
+    forward_march(march_start);
+    if (reflects) backward_march(forward_codes, march_start);
+}
+
+}  // namespace kor

@@ -1,0 +1,191 @@
+// Water that the waves bring into the columns ahead of the march: run-up on the listed cells of a beach or
+// structure, and overtopping of bottom mounds. Both are empirical and change depths, corner depths and cell
+// codes, so that the march finds water there. Depths of exactly 0.01 m mark an emerged crest and its lee.
+#include "wave/transform/march_state.h"
+#include "wave/transform/stages.h"
+
+namespace kor {
+namespace {
+
+constexpr int most_flooded_cells = 30;  // behind a crest
+constexpr float crest_marker = 0.01f;   // m
+
+void set_corners_before(int c, int j, float depth) {
+    wave.corner_depth(c, j) = wave.corner_depth(c, j + 1) = depth;
+}
+
+// The level at the foot of a run-up cell of this height; waves that have just grown are cut back.
+void set_foot_level(int c, int j, float height) {
+    const auto& depth = wave.tot_depth;
+    auto &eta = wave.wv_setup, &hs = wave.wv_height_calc;
+    const float rise = (depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height) / 5;
+    eta(c, j) = eta(c - 1, j) + rise;
+    if (depth(c - 1, j) >= wave_dry_depth && hs(c, j) / hs(c - 1, j) >= 1.05f) {
+        const float growth = hs(c, j) / hs(c - 1, j);
+        hs(c, j) *= 1.1f / growth;
+        eta(c, j) *= 1.1f / growth;
+        scale_row_to(j, march.e_col(j) / squared(growth));
+    }
+    if (depth(c, j) >= 2 * depth(c - 1, j)) eta(c, j) = eta(c - 1, j) - rise;
+}
+
+// The first dry cell that a row reaches fixes its coefficient by the slope before it.
+float runup_limit(int c, int j) {
+    const float slope = (wave.tot_depth(c - 1, j) - wave.tot_depth(c, j)) / wave.dx_c(c);
+    if (wave.tot_depth(c + 1, j) <= wave_no_water && wave.runup_coef(j) == 1)
+        wave.runup_coef(j) = slope > 0 && slope < 0.25f ? 34 * std::pow(slope, 2.8f) + 0.299f : 0.99999f;
+    const float by_period = wave.wave_tp > 3 ? 1.5f * std::tanh(wave.wave_tp - 3) + 1 : 1.0f;
+    return wave.runup_coef(j) *
+           std::max(march.runup_hs_steady(j),
+                    std::min(1.5f * march.runup_hs_mean(j), 2.3f * march.runup_hq(j) * by_period));
+}
+
+void wet_cell_ahead(int c, int j, float new_depth) {
+    const auto corner = [&](int beside) {
+        const float own = wave.tot_depth(c, j);
+        return ((beside >= 1 && beside <= wave.nj_c ? wave.tot_depth(c, beside) : own) + own + new_depth) / 3;
+    };
+    wave.wet_mask(c + 1, j) = cell_wet;
+    wave.tot_depth(c + 1, j) = new_depth;
+    wave.corner_depth(c + 1, j) = corner(j - 1);
+    wave.corner_depth(c + 1, j + 1) = corner(j + 1);
+}
+
+// Floods the level ground from column `first` on; false when there is none.
+bool flood_level_ground(int first, int j, float ground, float new_depth) {
+    const int last = std::min(first + most_flooded_cells - 1, wave.ni_c);
+    int c = first;
+    for (; c <= last && wave.tot_depth(c, j) == ground; ++c) {
+        wave.wet_mask(c, j) = cell_wet;
+        wave.tot_depth(c, j) = new_depth;
+        set_corners_before(c, j, new_depth);
+    }
+    return c > first;
+}
+
+void run_up(int c, int j, float height) {
+    set_foot_level(c, j, height);
+    const float limit = runup_limit(c, j);
+    const float eta = wave.wv_setup(c, j), freeboard = height - wave.water_level,
+                ground = wave.tot_depth(c + 1, j);
+    if (eta > limit) {
+        wave.wv_setup(c, j) = (eta + wave.wv_setup(c - 1, j)) / 2;
+        return;
+    }
+    if (2 * eta - freeboard <= wave_no_water) return;
+    const bool overflows = eta > freeboard;
+    const float new_depth = std::max(
+        wave_dry_depth, overflows ? eta - freeboard : (wave.tot_depth(c, j) + 2 * eta - freeboard) / 2);
+    wet_cell_ahead(c, j, new_depth);
+    if (overflows && ground != wave_land_depth && flood_level_ground(c + 2, j, ground, new_depth))
+        wave.wv_setup(c, j) = 0.5f * eta;
+}
+
+// Cells that run-up has put between two wet ones no longer end a segment.
+void join_wet_rows(int c) {
+    auto& code = wave.wet_mask;
+    for (int j = 2; j < wave.nj_c; ++j)
+        if (code(c, j) >= cell_land_below && code(c, j + 1) >= cell_wet && code(c, j - 1) >= cell_wet)
+            code(c, j) = cell_wet;
+}
+
+// A value for each row from its inner rows; the side rows take their neighbours'.
+template <class Value>
+array1<float> from_inner_rows(const Value& value) {
+    array1<float> values(wave.nj_c);
+    for (int j = 1; j <= wave.nj_c; ++j) values(j) = value(std::clamp(j, 2, wave.nj_c - 1));
+    return values;
+}
+
+void smooth_runup_levels(int c) {
+    auto& eta = wave.wv_setup;
+    const auto wet = [c](int j) { return wave.tot_depth(c, j) > wave_no_water; };
+    const array1<float> mean = from_inner_rows([&](int j) {
+        if (wet(j) && !wet(j + 1)) return (eta(c, j) + eta(c, j - 1)) / 2;
+        if (wet(j) && !wet(j - 1)) return (eta(c, j) + eta(c, j + 1)) / 2;
+        return (eta(c, j - 1) + eta(c, j) + eta(c, j + 1)) / 3;
+    });
+    for (int j = 1; j <= wave.nj_c; ++j)
+        eta(c, j) = wet(j) || j == 1 || j == wave.nj_c ? mean(j) : (mean(j - 1) + mean(j) + mean(j + 1)) / 3;
+}
+
+// Beside a wet cell of column c the depth is at least the mean of the two neighbours'.
+void spread_runup_depths(int c) {
+    auto& depth = wave.tot_depth;
+    const int rows = wave.nj_c;
+    const array1<float> guide = from_inner_rows([&](int j) {
+        const float below = depth(c, j - 1), above = depth(c, j + 1);
+        return below < wave_no_water ? above / 2 : above < wave_no_water ? below / 2 : (below + above) / 2;
+    });
+    for (int j = 1; j <= rows; ++j) {
+        const float below = depth(c, j > 1 ? j - 1 : 2), above = depth(c, j < rows ? j + 1 : rows - 1);
+        if (std::max(below, above) <= wave_no_water || guide(j) <= depth(c, j)) continue;
+        depth(c, j) = guide(j);
+        set_corners_before(c, j, (guide(j) + depth(c - 1, j)) / 2);
+    }
+}
+
+// Of the wave height: the rise of the water at the crest, the film over a high crest, and the water in the
+// lee.
+struct mound_shares {
+    float rise, film, lee;
+};
+
+float depth_on_crest(float level, float hs, const mound_shares& shares) {
+    if (level + shares.rise * hs >= crest_marker) return level + shares.rise * hs;
+    const float relative_freeboard = std::abs(level) / (0.01f + hs);
+    return relative_freeboard > 0.5f ? shares.film * hs / relative_freeboard : crest_marker;
+}
+
+void overtop_mound(int c, int j, int entry) {
+    const mound_shares shares = wave.mound_cells[entry].type == struc_mound
+                                    ? mound_shares{0.89f, 0.2f, 0.38f}
+                                    : mound_shares{0.73f, 0.05f, 0.27f};
+    const float hs = wave.wv_height_calc(c, j);
+    float& depth = wave.tot_depth(c + 1, j);
+    float behind = wave.tot_depth(c + 2, j);
+    if (depth == crest_marker) {
+        depth = depth_on_crest(wave.wv_setup(c, j) + wave.mound_level(entry + 1), hs, shares);
+    } else {
+        if (hs != 0) depth += 0.5f * hs * std::min(1.0f, 0.5f * hs / depth);
+        if (wave.mound_upslope(entry + 1) == 0) behind = std::max(behind, depth);
+        if (c + 2 <= wave.ni_c) wave.tot_depth(c + 2, j) = behind;
+    }
+    const float mean = (depth + behind) / 2;
+    set_corners_before(c + 1, j, mean);
+    for (int corner : {j, j + 1})
+        wave.corner_depth(c + 2, corner) = std::max(mean, wave.corner_depth(c + 2, corner));
+
+    const int last = std::min(c + 1 + most_flooded_cells, wave.ni_c);
+    for (int lee = c + 2; lee <= last && wave.tot_depth(lee, j) == crest_marker; ++lee)
+        wave.tot_depth(lee, j) = std::min(depth, shares.lee * hs);
+}
+
+}  // namespace
+
+void wave_runup(int c) {
+    auto& eta = wave.wv_setup;
+    for (int j = 1; j <= wave.nj_c; ++j)
+        if (wave.tot_depth(c + 1, j) > 0.05f && eta(c, j) > 0.01f) eta(c, j) = 0.5f * eta(c, j) + 0.005f;
+
+    // Waves run up where they are at least twice as high as the water ahead is deep.
+    std::vector<listed_cell> reached = march.runups(c + 1);
+    std::erase_if(reached, [c](const listed_cell& cell) {
+        return wave.tot_depth(c, cell.row) <= wave_no_water ||
+               0.5f * wave.wv_height_calc(c, cell.row) < wave.tot_depth(c + 1, cell.row);
+    });
+    std::ranges::stable_sort(reached, {}, &listed_cell::row);
+    for (const auto [j, entry] : reached) run_up(c, j, wave.runup_cells[entry].value);
+
+    if (reached.empty() || wave.nj_c < 3) return;
+    join_wet_rows(c + 1);
+    smooth_runup_levels(c);
+    spread_runup_depths(c + 1);
+}
+
+void raise_water_on_mounds(int c) {
+    if (c < wave.ni_c)
+        for (const auto [j, entry] : march.mounds(c + 1)) overtop_mound(c, j, entry);
+}
+
+}  // namespace kor
