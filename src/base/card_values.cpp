@@ -80,7 +80,7 @@ void card_not_found(const std::string& name) { diag_print_message(" " + name + "
 
 bool read_card_block(text_stream& cards, const card_table& table,
                      const std::vector<std::string_view>& end_names, int max_lines,
-                     void (*report_unknown)(const std::string& name)) {
+                     const std::function<void(const std::string& name)>& report_unknown) {
     std::string_view line;
     for (int lines = 0; lines < max_lines && cards.next_line(line);) {
         const std::string name = first_word(line);

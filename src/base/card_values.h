@@ -58,7 +58,7 @@ void card_not_found(const std::string& name);  // says so; the run goes on
 // passed over, or reported by the last argument. Returns whether an end card was found.
 bool read_card_block(text_stream& cards, const card_table& table,
                      const std::vector<std::string_view>& end_names, int max_lines,
-                     void (*report_unknown)(const std::string& name) = nullptr);
+                     const std::function<void(const std::string& name)>& report_unknown = nullptr);
 
 // For blocks that must have their end card: one that runs into the next of its kind, or into the end of the
 // cards, stops the run. The stream stands behind the opening card; unknown names are reported.

@@ -66,6 +66,7 @@ struct sed_size_class {
     std::string name;
     int diam_kind = diam_not_given;
     float diameter = -1.0f, diam_lower = -1.0f, diam_upper = -1.0f;  // mm
+    std::string size_card;  // the card that gave them, with its place, for messages
     int fall_kind = fall_not_given;
     float fall_velocity = -1.0f;  // m/s
     int crit_kind = crit_not_given;
@@ -125,6 +126,8 @@ struct sed_bnd {
     array2<float> rates;  // (time, class) kg/s; a total series has one column
 };
 
+inline constexpr int most_size_classes = 99, most_bed_layers = 999;
+inline constexpr float least_fraction = 1e-20f;  // the trace of a class that the mixing layer keeps
 inline constexpr float no_hardbottom = -999.0f;
 
 struct sed_state {
@@ -276,7 +279,7 @@ struct sed_state {
     array2<float> btk, btk1, btk2;   // total-load correction factor; level 2 as for Ctk
     array2<float> sed_beta_s;        // that of the suspended load
     array2<float> sed_epsv;          // vertical mixing coefficient, m2/s
-    array2<float> varsigma;          // hiding and exposure correction; only with a formula for it
+    array2<float> varsigma;          // hiding and exposure correction; 1 without a formula for it
     array2<float> Sb;                // deposition by bed slope and waves, kg/m2/s
     array2<float> sed_slope_work;    // bed load, h |U| (1 - rsk) Ctk, kg/m/s; 0 without bed-slope diffusion
     array2<float> sed_qwave2;        // wave-induced transport over a bed of this class alone, kg/m/s

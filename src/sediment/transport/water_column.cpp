@@ -13,7 +13,6 @@ namespace {
 bool flows_in(int face, int i) { return flow.flux(face, i) < 0.0f; }
 
 // The least fraction of a class, by which sed_inflow_rate has divided the concentration of a series
-constexpr float least_fraction = 1e-20f;
 
 }  // namespace
 

@@ -1,0 +1,176 @@
+// The bed change of an iteration. What settles out of the water column and what bed slope and waves bring
+// raises the bed:
+//     rho_s (1 - porosity) dzbk = f dt (alphat w (C - C*) + Sb),
+// f being the morphologic acceleration. In a sorted bed C* follows the fraction in the mixing layer, which
+// follows the bed change; both are solved together (Wu 2004).
+#include <atomic>
+#include <cmath>
+#include <vector>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "sediment/bed/bed.h"
+#include "sediment/bed/cell_blocks.h"
+#include "state/flow_state.h"
+#include "state/sed_state.h"
+
+namespace kor {
+
+namespace {
+
+// For each class, with P the capacity of a bed of that class alone and f its new fraction,
+//     rho dzbk = s (A (C - P f) + Sb),     db f = pbkx (db - db1 - dzb) + pbk1 db1 + dzbk.
+// Without f this is dzbk = (R + B dzb) / D, and the sum over the classes gives dzb.
+class sorting_block {
+  public:
+    explicit sorting_block(cell_block cells) : cells_(cells) {}
+
+    // Returns the largest change of a fraction.
+    float solve() {
+        cells_.each([this](int i, int j) { lowering_[j] = sed.db(i, 1) - sed.db1(i, 1) - sed.dzb(i); });
+        for (int k = 1; k <= sed.nsed; ++k) eliminate_fraction(k);
+        cells_.each([this](int i, int j) {
+            const float dzb = sum_own_[j] / sum_kept_[j];
+            sed.dzb(i) = flow.iwet(i) != 0 ? dzb : 0.0f;
+        });
+        for (int k = 1; k <= sed.nsed; ++k) relax_fraction(k);
+        for (int k = 1; k <= sed.nsed; ++k) store_fraction(k);
+        return *std::max_element(change_.begin(), change_.end());
+    }
+
+  private:
+    // Leaves R / D in dzbk and B / D in the class's work values.
+    void eliminate_fraction(int k) {
+        const float s = sed.morph_accel_factor * timing.dt, rho = sed.sed_density * sed.one_minus_porosity;
+        const float w = sed.wsfall(k);
+        block_values& coupling = work_[k - 1];
+        cells_.each([=, this, &coupling](int i, int j) {
+            const float db = sed.db(i, 1), db1 = sed.db1(i, 1);
+            const float p = sed.pbk(i, k, 1), p1 = sed.pbk1(i, k), below = sed.pbk(i, k, 2);
+            const float px = lowering_[j] > 0.0f ? below : p1, px_before = sed.pbkx(i, k);
+            const float capacity = sed.Ctkstar(i, k);
+            const float P = p > 0.0f ? capacity / p : 0.0f;
+            const float A = sed.alphat(i) * w;
+            const float over_D = 1.0f / (s * A * P + rho * db);
+            const float M = px * (db - db1) + p1 * db1;
+            const float R = s * (sed.Sb(i, k) * db + A * (sed.Ctk(i, k) * db - P * M));
+            sed.pbkx(i, k) = flow.iwet(i) != 0 ? px : px_before;
+            sed.dzbk(i, k) = R * over_D;
+            coupling[j] = px * s * A * P * over_D;
+            sum_own_[j] += R * over_D;
+            // 1 - sum B / D, since the px sum to 1; the difference itself would lose its digits in long
+            // steps.
+            sum_kept_[j] += px * rho * db * over_D;
+        });
+    }
+
+    // dzbk, and in the work values the fraction halfway towards the balance of the mixing layer.
+    void relax_fraction(int k) {
+        constexpr float relaxation = 0.5f;
+        block_values& work = work_[k - 1];
+        cells_.each([=, this, &work](int i, int j) {
+            const float dzbk = sed.dzbk(i, k) + work[j] * sed.dzb(i);
+            const float balanced =
+                (sed.pbkx(i, k) * lowering_[j] + sed.db1(i, 1) * sed.pbk1(i, k) + dzbk) / sed.db(i, 1);
+            const float f = relaxation * balanced + (1.0f - relaxation) * sed.pbk(i, k, 1);
+            sed.dzbk(i, k) = flow.iwet(i) != 0 ? dzbk : 0.0f;
+            work[j] = least_fraction > f ? least_fraction
+                                         : f;  // what is not a number stays so, for the step to find
+            sum_fractions_[j] += work[j];
+        });
+    }
+
+    void store_fraction(int k) {
+        const block_values& relaxed = work_[k - 1];
+        cells_.each([=, this, &relaxed](int i, int j) {
+            const float before = sed.pbk(i, k, 1), normalised = relaxed[j] / sum_fractions_[j];
+            const float p = flow.iwet(i) != 0 ? normalised : before;
+            const float change = std::abs(p - before), largest = change_[j];
+            sed.pbk(i, k, 1) = p;
+            change_[j] = change > largest ? change : largest;
+        });
+    }
+
+    cell_block cells_;
+    block_values
+        lowering_;  // of the mixing layer's lower boundary, by the bed change of the iteration before
+    block_values sum_own_ = {}, sum_kept_ = {}, sum_fractions_ = {}, change_ = {};
+    block_values work_[most_size_classes];
+};
+
+}  // namespace
+
+void bedchange() {
+    const float factor = sed.morph_accel_factor * timing.dt / sed.one_minus_porosity / sed.sed_density;
+    const auto change = [factor](int i, int k, float w) {
+        return (sed.alphat(i) * w * (sed.Ctk(i, k) - sed.Ctkstar(i, k)) + sed.Sb(i, k)) * factor;
+    };
+    for_cell_blocks([=](cell_block cells) {
+        if (sed.single_grain_size)
+            return cells.each([=, w = sed.wsfall(1)](int i, int) { sed.dzb(i) = change(i, 1, w); });
+        cells.each([](int i, int) { sed.dzb(i) = 0.0f; });
+        for (int k = 1; k <= sed.nsed; ++k)
+            cells.each(
+                [=, w = sed.wsfall(k)](int i, int) { sed.dzb(i) += sed.dzbk(i, k) = change(i, k, w); });
+    });
+}
+
+void bedchangesort() {
+    std::atomic<float> largest = sed.bed_comp_resid;
+    for_cell_blocks([&](cell_block cells) {
+        const float change = sorting_block(cells).solve();
+        for (float so_far = largest; change > so_far && !largest.compare_exchange_weak(so_far, change);)
+            continue;
+    });
+    sed.bed_comp_resid = largest;
+}
+
+bool bedchange_damp() {
+    constexpr float damping = 0.7f;
+    std::atomic<bool> damped = false;
+    const row_blocks blocks{sed.nhardbottom};
+    for_parts(blocks.count, blocks.n, [&](int b) {
+        bool any = false;
+        for (int j = blocks.first(b); j <= blocks.last(b); ++j) {
+            const int i = sed.hardbottom_cells(j);
+            if (!(sed.hardbottom_elev(i) > sed.zb1(i) + sed.dzb(i))) continue;
+            for (int k = 1; k <= sed.nsed; ++k) sed.CtstarP(i, k) *= damping;
+            any = true;
+        }
+        if (any) damped = true;
+    });
+    return damped;
+}
+
+void bedchange_drycell() {
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (flow.iwet(i) == 0 && std::abs(sed.dzb(i)) > 1e-13f) diag_print_error("Bed change at dry cell");
+
+    const auto set_change = [](int i, float change) {
+        sed.dzb(i) = change;
+        grid.zb(i) = sed.zb1(i) + change;
+    };
+    std::vector<int> dry_neighbours;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (sed.dzb(i) > 0.0f || flow.iwet(i) == 1) continue;
+        dry_neighbours.clear();
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (flow.iwet(grid.cell2cell(k, i)) == 0) dry_neighbours.push_back(grid.cell2cell(k, i));
+        if (dry_neighbours.empty()) continue;
+
+        const float erosion = sed.dzb(i),
+                    share = sed.dry_erosion_fraction * erosion / float(dry_neighbours.size());
+        float shared = 0.0f;
+        set_change(i, (1.0f - sed.dry_erosion_fraction) * erosion);
+        for (int n : dry_neighbours) {
+            set_change(n, share);
+            shared += share;
+        }
+        if (std::abs(sed.dzb(i) - erosion + shared) > 1e-6f)
+            diag_print_error("Problem distributing erosion at dry cells", "  i = " + free_form(i),
+                             " dzborig,dzb(i),dzbsum = " + free_form(erosion) + " " + free_form(sed.dzb(i)) +
+                                 " " + free_form(shared));
+    }
+}
+
+}  // namespace kor

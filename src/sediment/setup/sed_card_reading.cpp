@@ -1,0 +1,50 @@
+// The forms of values that several sediment cards have.
+#include "sediment/setup/sed_card_reading.h"
+
+#include "base/fixed_text.h"
+
+namespace kor {
+
+namespace {
+
+// Numbers may run over several lines; messages and a second reading need the stream behind the card's own.
+void back_to_line(text_stream& cards, int line) {
+    while (cards.line_number() > line) cards.step_back();
+}
+
+}  // namespace
+
+card_entry keyword_card(std::vector<std::string_view> names, int& code, const keyword_table& words) {
+    return {std::move(names), [&](text_stream& cards) { code = words.code(card_word(cards), code); }};
+}
+
+card_entry file_and_path_card(std::vector<std::string_view> names, std::string& file, std::string& path) {
+    return {std::move(names), [&](text_stream& cards) { card_read(cards, file, path); }};
+}
+
+int card_count(text_stream& cards, int least, int most) {
+    const int line = cards.line_number();
+    const int count = card_value<int>(cards);
+    back_to_line(cards, line);
+    if (count < least || count > most)
+        card_error(cards, "The number must lie between " + free_form(least) + " and " + free_form(most));
+    return count;
+}
+
+std::vector<float> card_list_or_none(text_stream& cards, int count) {
+    const int line = cards.line_number();
+    std::vector<float> values(count);
+    std::string name;
+    cards.step_back();
+    if (read_free(cards, name, count, values) == read_status::ok) return values;
+    back_to_line(cards, line);
+    return {};
+}
+
+std::vector<float> card_list(text_stream& cards, int count) {
+    std::vector<float> values = card_list_or_none(cards, count);
+    if (values.empty()) card_error(cards, free_form(count) + " numbers must follow the count");
+    return values;
+}
+
+}  // namespace kor

@@ -1,0 +1,118 @@
+// Reads the series of sediment inflow: those of the cell strings that cards name, and those that lie with the
+// cell string of a flow boundary.
+#include <algorithm>
+#include <cmath>
+
+#include "base/fixed_text.h"
+#include "base/messages.h"
+#include "base/run_state.h"
+#include "base/text.h"
+#include "boundary/setup/boundary_strings.h"
+#include "io/datasets.h"
+#include "sediment/setup/sed_setup.h"
+#include "state/sed_state.h"
+
+namespace kor {
+
+namespace {
+
+constexpr const char* invalid_boundary = "Invalid input format for sediment boundary condition";
+constexpr const char* invalid_source = "Invalid input format for sediment source";
+
+// The series of a group, without its cells; of the kind series_none when there are no times.
+sed_bnd read_series(const std::string& file, const std::string& path, const char* invalid_format) {
+    const auto invalid = [&](const std::string& reason) {
+        diag_print_error(invalid_format, "  " + reason, "  File: " + file, "  Path: " + path);
+    };
+    const auto finite = [](float value) { return std::isfinite(value); };
+    sed_bnd series;
+    series.times = dset_read_real_property(file, path, "Sed_Times");
+    const int n = series.ntimes = series.times.extent();
+    if (n == 0) return series;
+    if (!std::all_of(series.times.begin(), series.times.end(), finite) ||
+        !std::is_sorted(series.times.begin(), series.times.end()))
+        invalid("Sed_Times must ascend");
+
+    const bool total = dset_read_real_property(file, path, "Sediment").extent() == n;
+    series.kind = total ? series_total : series_by_class;
+    series.rates.alloc(n, total ? 1 : sed.nsed);
+    for (int k = 1; k <= series.rates.extent(2); ++k) {
+        const std::string name = total ? "Sediment" : "Sediment_" + free_form(k);
+        const array1<float> rates = dset_read_real_property(file, path, name);
+        if (rates.extent() != n ||
+            !std::all_of(rates.begin(), rates.end(), [&](float q) { return finite(q) && q >= 0.0f; }))
+            invalid(name + " must hold a rate of 0 or more for each of the " + free_form(n) + " times");
+        std::copy(rates.begin(), rates.end(), &series.rates(1, k));
+    }
+    return series;
+}
+
+std::string string_file(const std::string& name, const char* not_found) {
+    const std::string file = trimmed(name).empty() ? run.mp_file : beside_card_file(name);
+    if (!file_exists(file)) diag_print_error(not_found + file);
+    return file;
+}
+
+sed_bnd read_card_series(const std::string& file, const std::string& path, const char* invalid_format) {
+    sed_bnd series = read_series(file, path, invalid_format);
+    if (series.kind == series_none)
+        diag_print_warning("No sediment series for a cell string; it is ignored", "  File: " + file,
+                           "  Path: " + path);
+    return series;
+}
+
+void add_flux_series(sed_bnd series, const bnd_string& string) {
+    series.ncells = string.ncells;
+    series.cells = string.cells;
+    series.faces = string.faces;
+    sed.sedflux_bnd.push_back(std::move(series));
+}
+
+void read_flux_strings() {
+    for (const std::string& path : sed.sedflux_path) {
+        bnd_string string;
+        string.bid_kind = cell_string;
+        string.bid_file = string_file(sed.sedflux_file, " Could not find sediment boundary flux file: ");
+        string.bid_path = path;
+        sed_bnd series = read_card_series(string.bid_file, path, invalid_boundary);
+        if (series.kind == series_none) continue;
+        bound_cells_from_id(string);
+        drop_repeated_faces(string);
+        add_flux_series(std::move(series), string);
+    }
+}
+
+void read_series_of_flow_boundaries() {
+    for_each_boundary([](int kind, const bnd_string& boundary) {
+        if (kind > bnd_kind_mwse || lowercase(fileext(boundary.bid_file)) != "h5") return;
+        sed_bnd series = read_series(boundary.bid_file, boundary.bid_path, invalid_boundary);
+        if (series.kind != series_none) add_flux_series(std::move(series), boundary);
+    });
+}
+
+void read_source_strings() {
+    for (const std::string& path : sed.sedsrc_path) {
+        const std::string file = string_file(sed.sedsrc_file, " Could not find sediment source file: ");
+        sed_bnd series = read_card_series(file, path, invalid_source);
+        if (series.kind == series_none) continue;
+        const std::vector<int> cells = bound_zelb_cells_read(file, path);
+        series.ncells = int(cells.size());
+        series.cells.alloc(series.ncells);
+        std::copy(cells.begin(), cells.end(), series.cells.begin());
+        sed.sedsrc_bnd.push_back(std::move(series));
+    }
+    if (!sed.sedsrc_bnd.empty())
+        diag_print_warning("Sediment sources are read, but add no sediment",
+                           "  Card: SEDIMENT_SOURCE_CELLSTRING");
+}
+
+}  // namespace
+
+void sed_bnd_read() {
+    read_flux_strings();
+    read_series_of_flow_boundaries();
+    read_source_strings();
+    sed.sedbnd_rate.alloc(int(sed.sedflux_bnd.size()), sed.nsed);
+}
+
+}  // namespace kor
