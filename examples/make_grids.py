@@ -237,6 +237,21 @@ def marsh():
     write_strings(HERE / "marsh/marsh.bid", strings)
 
 
+def trench():
+    """A flume of 30 m x 0.5 m. A trench, 0.15 m deep and 3 m wide at its foot, crosses it at x = 8 m."""
+
+    def depth(x, y):
+        return 0.39 + min(max(0.1 * (3.0 - abs(x - 8.0)), 0.0), 0.15)
+
+    grid = Telescoping(120, 2, 0.25, lambda x, y: 0.25, depth)
+    grid.write(HERE / "trench/trench.tel", "A trench across a flume")
+    ends = {
+        "inflow": grid.cells(lambda x, y, w: x < w),
+        "outflow": grid.cells(lambda x, y, w: x > 30 - w),
+    }
+    write_strings(HERE / "trench/ends.bid", ends)
+
+
 # --- wave grids --------------------------------------------------------------------------------------------
 
 
@@ -286,3 +301,4 @@ if __name__ == "__main__":
         flume()
         marsh()
         jetty()
+        trench()

@@ -10,6 +10,7 @@
 #include "numerics/gradients/derivatives.h"
 #include "numerics/interpolation/interpolation.h"
 #include "salinity/salinity.h"
+#include "sediment/sediment.h"
 #include "solvers/solver_def.h"
 #include "state/boundary_state.h"
 #include "state/fric_state.h"
@@ -29,6 +30,7 @@ void set_defaults() {
     fric_default();
     bound_default();
     struct_default();
+    sed_default();
     sal_default();
     wind_default();
     der_default();
@@ -90,6 +92,7 @@ void flow_run::start(const field& level, const field& u, const field& v) {
     der_init();
     fric_init();
     wind_init();
+    if (sed.calc_sedtrans) sed_init();
     if (salinity.calc_salinity) sal_init();
     for (int i = 1; i <= grid.ncells_total; ++i) {
         const double x = grid.xrel(i), y = grid.yrel(i);
@@ -106,6 +109,7 @@ void flow_run::step(int n) {
     for (int taken = 0; taken < n; ++taken) {
         flow_time_advance();
         flow_imp();
+        if (sed.calc_sedtrans) sed_imp();
         if (salinity.calc_salinity) sal_imp();
         flow_update();
     }
