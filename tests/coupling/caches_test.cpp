@@ -1,0 +1,105 @@
+// The cache files of the interpolation tables: their layout, and when they are trusted.
+#include <bit>
+#include <cstring>
+#include <iostream>
+#include <sstream>
+
+#include "two_grids.h"
+
+namespace kor {
+namespace {
+
+struct Caches : every_grid_test, two_grids {
+    void SetUp() override {
+        make_grid(6, 6);
+        start_flow();
+        lay_wave_grid({.ni = 9, .nj = 7, .x0 = 5.0, .y0 = -20.0, .angle = 20.0});
+    }
+    // Couples the grids; tells which tables were calculated: "f" flow to wave, "w" wave to flow.
+    static std::string calculated() {
+        std::ostringstream console;
+        std::streambuf* before = std::cout.rdbuf(console.rdbuf());
+        couple();
+        std::cout.rdbuf(before);
+        const auto said = [&](const char* text) { return console.str().find(text) != std::string::npos; };
+        return std::string(said("Calculating flow-to-wave") ? "f" : "") +
+               (said("Calculating wave-to-flow") ? "w" : "");
+    }
+    // A file as its 4-byte words
+    std::vector<int> words(const std::string& name) const {
+        const std::string bytes = read_text_file(folder.file(name));
+        std::vector<int> all(bytes.size() / 4);
+        std::memcpy(all.data(), bytes.data(), bytes.size());
+        return all;
+    }
+    void write(const std::string& name, const std::vector<int>& all) const {
+        folder.write(name, std::string(reinterpret_cast<const char*>(all.data()), 4 * all.size()));
+    }
+    const std::string to_wave = "Intpcoef_flwav.bin", to_flow = "Intpcoef_wavfl.bin";
+};
+INSTANTIATE_TEST_SUITE_P(Grids, Caches, every_grid_kind(), grid_kind_name);
+
+TEST_P(Caches, GiveBackTheTablesUntilASettingChanges) {
+    grid.grid_mod_number = 5;
+    EXPECT_EQ(calculated(), "fw");
+    const exchange_state built = exchange;
+    EXPECT_EQ(calculated(), "");
+    EXPECT_TRUE(std::ranges::equal(exchange.f2w_idx, built.f2w_idx));
+    EXPECT_TRUE(std::ranges::equal(exchange.f2w_wts, built.f2w_wts));
+    EXPECT_TRUE(std::ranges::equal(exchange.w2f_idx, built.w2f_idx));
+    EXPECT_TRUE(std::ranges::equal(exchange.w2f_wts, built.w2f_wts));
+
+    const std::vector<int> header = {
+        4, 6, 4, 4, 5, 4, 16, grid.ncells, grid.ncells_total, 9, 7, 16, 4, std::bit_cast<int>(20.0f), 4, 8};
+    const std::vector<int> file = words(to_flow);
+    EXPECT_EQ(std::vector(file.begin(), file.begin() + 16), header);
+    EXPECT_EQ(file.size(), 15u + 10u * std::size_t(grid.ncells_total));
+
+    steer.flow_to_wave_extrap_mode = steer.wave_to_flow_extrap_mode = distance_given;
+    steer.flow_to_wave_extrap += 0.0005f;
+    steer.wave_to_flow_extrap += 0.0005f;
+    EXPECT_EQ(calculated(), "w");
+    steer.flow_to_wave_extrap += 0.002f;
+    EXPECT_EQ(calculated(), "f");
+    ++grid.grid_mod_number;
+    EXPECT_EQ(calculated(), "fw");
+    lay_wave_grid({.ni = 7, .nj = 9});
+    EXPECT_EQ(calculated(), "fw");
+}
+
+TEST_P(Caches, AreBuiltAfreshWhenDamaged) {
+    calculated();
+    const int nan = std::bit_cast<int>(std::nanf("")), cut = -77;
+    const struct {
+        std::string file;
+        std::size_t word;
+        int value;
+    } cases[] = {
+        {to_wave, 1, 6},                         // kind
+        {to_wave, 16, grid.nnodecells_max + 1},  // width of the table
+        {to_wave, 19, grid.nnodecells_max + 1},  // count of the first wave cell
+        {to_wave, 19, -2},
+        {to_wave, 22, grid.ncells_total + 1},  // its first flow cell
+        {to_wave, 22, -1},
+        {to_wave, 21, 400},  // length of that record
+        {to_wave, 200, cut},
+        {to_wave, 0, cut},
+        {to_flow, 16, 10},  // column of the first flow cell
+        {to_flow, 16, 0},
+        {to_flow, 17, -8},
+        {to_flow, 20, nan},  // its first weight
+        {to_flow, 200, cut},
+    };
+    for (const auto& c : cases) {
+        const std::vector<int> whole = words(c.file);
+        std::vector<int> damaged = whole;
+        damaged[c.word] = c.value;
+        if (c.value == cut) damaged.resize(c.word);
+        write(c.file, damaged);
+        EXPECT_EQ(calculated(), c.file == to_wave ? "f" : "w") << c.file << " " << c.word;
+        EXPECT_EQ(words(c.file), whole);
+    }
+}
+
+}  // namespace
+}  // namespace kor

@@ -1,0 +1,205 @@
+// What the wave model gets from the flow, and the flow from the wave model.
+#include "two_grids.h"
+
+namespace kor {
+namespace {
+
+// ---- Grids that lie differently on the map: a small wave grid, turned by 30 degrees against the flow grid
+
+struct TurnedGrids : every_grid_test, two_grids {
+    void SetUp() override {
+        make_grid(18, 18, place);
+        start_flow();
+    }
+    // Its origin lies at (x, y) of the flow grid's frame.
+    void couple_turned(int ni, int nj, double x, double y) {
+        const double c = std::cos(place.angle * degree), s = std::sin(place.angle * degree);
+        lay_wave_grid({.ni = ni,
+                       .nj = nj,
+                       .x0 = place.x0 + c * x - s * y,
+                       .y0 = place.y0 + s * x + c * y,
+                       .angle = place.angle + 30.0});
+        couple();
+    }
+    // Of the axes along which the flow has its vectors
+    double flow_angle() const { return GetParam() == grid_mesh ? 0.0 : place.angle; }
+
+    const test_grid_options place = on_the_map({.uniform = true});
+};
+INSTANTIATE_TEST_SUITE_P(Grids, TurnedGrids, every_grid_kind(), grid_kind_name);
+
+TEST_P(TurnedGrids, AUniformLevelAndCurrentArriveUnchanged) {
+    couple_turned(10, 8, 70.0, 25.0);
+    const double towards = 75.0;  // degrees on the map, at 0.8 m/s
+    flow.p.fill(0.4f * gravity);
+    flow.us.fill(0.1f);  // the waves' own transport is no current for them
+    flow.u.fill(float(0.1 + 0.8 * std::cos((towards - flow_angle()) * degree)));
+    flow.v.fill(float(0.8 * std::sin((towards - flow_angle()) * degree)));
+    steer.flow_to_wave_wse = level_of_flow;
+    for (int cycle = 1; cycle <= 2; ++cycle) setwave();
+    const double relative = (towards - wave.wave_grid_angle) * degree;
+    for (int j = 1; j <= wave.nj; ++j) {
+        for (int i = 1; i <= wave.ni; ++i) {
+            ASSERT_NEAR(wave.level_base(i, j), 0.4f, 1e-6f) << i << " " << j;
+            ASSERT_NEAR(wave.curr_u_base(i, j), 0.8 * std::cos(relative), 1e-6);
+            ASSERT_NEAR(wave.curr_v_base(i, j), 0.8 * std::sin(relative), 1e-6);
+            ASSERT_NEAR(exchange.wg_depth(i, j), 5.4f, 1e-6f);
+        }
+    }
+}
+
+TEST_P(TurnedGrids, TheSeaAroundTheFlowGridStaysWater) {
+    couple_turned(40, 40, 20.0, -180.0);
+    setwave();
+    EXPECT_EQ(std::count(wave.dry_base.begin(), wave.dry_base.end(), 1), 0);
+}
+
+TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {
+    couple_turned(40, 36, 20.0, -180.0);
+    steer.wave_stress_smooth_iter = steer.wave_breaking_smooth_iter = steer.wave_dissipation_smooth_iter = 2;
+    flow.wave_mass_flux = true;
+    const auto deliver = [](int corner) {
+        wave_alloc_pass(corner);
+        for (int j = 1; j <= wave.nj; ++j) {
+            for (int i = 1; i <= wave.ni; ++i) {
+                // Spelled out, so that a fault of the orientation's own tables shows.
+                const int k[] = {i, j, wave.ni + 1 - i, wave.nj + 1 - j};
+                const int l[] = {j, wave.ni + 1 - i, wave.nj + 1 - j, i};
+                const float fx = 0.01f, fy = 0.002f, along[] = {fx, fy, -fx, -fy};
+                const auto at = [&](auto& field) -> auto& { return field(k[corner], l[corner]); };
+                at(wave.wv_height) = 1.0f + 0.01f * float(i) + 0.003f * float(j);
+                at(wave.wv_period) = 8.0f - 0.02f * float(j);
+                at(wave.wv_dir) = 20.0f;
+                at(wave.brk_flag) = i > 18;
+                at(wave.brk_diss) = -1e-3f * float(i);
+                at(wave.rs_gradx) = along[corner];
+                at(wave.rs_grady) = along[(corner + 1) % 4];
+            }
+        }
+        getwave();
+        return wave_forcing.next;
+    };
+    const interpolated_waves first = deliver(lower_left);
+    for (int corner : {lower_right, upper_right, upper_left}) {
+        const interpolated_waves waves = deliver(corner);
+        for (auto field : interpolated_fields)
+            EXPECT_TRUE(std::ranges::equal(waves.*field, first.*field)) << corner;
+    }
+
+    const double turn = place.angle + 30.0 - flow_angle();
+    int breaking = 0, calm = 0;
+    for (int c = 1; c <= grid.ncells; ++c) {
+        ASSERT_NEAR(std::atan2(first.wunity(c), first.wunitx(c)), (20.0 + turn) * degree, 1e-5);
+        if (first.wbreak(c) == 0.0f) ++calm;
+        if (first.wbreak(c) == 0.0f) ASSERT_EQ(first.wavestrx(c), 0.0f);
+        if (first.wbreak(c) < 0.9999f) continue;
+        ++breaking;
+        ASSERT_NEAR(std::atan2(first.wavestry(c), first.wavestrx(c)), std::atan(0.2) + turn * degree, 0.002);
+        ASSERT_NEAR(std::hypot(first.wavestry(c), first.wavestrx(c)), 0.0102, 1e-4);
+    }
+    EXPECT_GT(std::min(breaking, calm), 50);
+}
+
+// ---- Equal grids
+
+struct EqualGrids : testing::Test, two_grids {};
+
+TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
+    couple_equal_grids(4, 3);
+    flow.p.fill(0.3f * gravity);
+    flow.u.fill(0.5f);
+    wave_forcing.tide_prev = 0.25f;
+    wave_forcing.tide_next = 0.75f;
+    const float expected[] = {0.0f, 0.3f, 0.75f, 0.8f};
+    for (int method : {3, 2, 1, 0}) {
+        steer.flow_to_wave_wse = method;
+        steer.flow_to_wave_vel = method % 2;
+        setwave();
+        EXPECT_NEAR(wave.level_base(2, 2), expected[method], 1e-6f) << method;
+        EXPECT_EQ(wave.curr_u_base(2, 2), method % 2 == 1 ? 0.5f : 0.0f);
+    }
+}
+
+TEST_F(EqualGrids, TheBedMovesOnlyWithSedimentTransport) {
+    const struct {
+        bool sediment;
+        int method;
+        float depth;
+    } cases[] = {{false, 1, 6.0f}, {false, 2, 6.0f}, {true, 0, 6.0f},
+                 {true, 1, 4.5f},  {true, -1, 4.5f}, {true, 2, 5.5f}};
+    for (const auto& c : cases) {
+        make_cartesian_grid(4, 3, {.uniform = true});
+        start_flow();
+        lay_wave_grid({.ni = 4, .nj = 3, .depth = 6.0f});
+        sed.calc_sedtrans = c.sediment;
+        sed.zb0 = grid.zb;
+        steer.flow_to_wave_depth = c.method;
+        couple();
+        grid.zb.fill(-4.5f);  // risen by half a metre
+        flow.iwet(1) = 0;
+        for (int cycle = 1; cycle <= 2; ++cycle) setwave();
+        EXPECT_FLOAT_EQ(wave.depth_base(2, 2), c.depth) << c.sediment << c.method;
+        EXPECT_EQ(wave.depth_base(1, 1), 6.0f) << "a dry cell takes no new depth";
+    }
+}
+
+TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
+    couple_equal_grids(4, 3);
+    flow.p.fill(-1.0f * gravity);
+    flow.u.fill(0.5f);
+    steer.flow_to_wave_wse = level_of_flow;
+    exchange.wg_depth_start(1, 1) = 200.0f;  // fallen dry in the flow, however deep in the wave model
+    flow.iwet(1) = 0;
+    exchange.wg_depth_start(2, 1) = 1.04f;  // less than the drying depth
+    wave_forcing.wave_wet_hist(3) = 0.0f;   // never wet so far
+    setwave();
+    for (int i = 1; i <= 4; ++i) {
+        const bool dry = i <= 3;
+        EXPECT_EQ(wave.dry_base(i, 1), dry) << i;
+        EXPECT_FLOAT_EQ(wave.level_base(i, 1), dry ? 0.0f : -1.0f);
+        EXPECT_EQ(wave.curr_u_base(i, 1), dry ? 0.0f : 0.5f);
+        EXPECT_FLOAT_EQ(exchange.wg_depth(i, 1), dry ? 1e-5f : 4.0f);
+    }
+    flow.iwet(1) = 1;
+    setwave();
+    EXPECT_EQ(wave.dry_base(1, 1), 0);
+}
+
+TEST_F(EqualGrids, ForcingActsWhereWavesBreakAndBesideLand) {
+    couple_equal_grids(9, 3);
+    wave.rs_gradx.fill(0.06f);
+    wave.wv_period.fill(0.5f);
+    for (int j = 1; j <= 3; ++j) {
+        wave.brk_flag(2, j) = wave.brk_flag(5, j) = 1;
+        wave.brk_diss(1, j) = wave.brk_diss(5, j) = -0.01f;  // the first does not break,
+        wave.brk_diss(2, j) = -9e-7f;                        // the second too little
+        exchange.wg_depth(9, j) = 0.0f;
+    }
+    steer.wave_breaking_smooth_iter = 1;
+    getwave();
+    const interpolated_waves& waves = wave_forcing.next;
+    const float forcing[] = {0.0f, 0.0f, 0.0f, 0.01f, 0.04f, 0.01f, 0.0f, 0.01f, 0.05f};
+    for (int i = 1; i <= 9; ++i) EXPECT_NEAR(waves.wavestrx(i), forcing[i - 1], 1e-7f) << i;
+    EXPECT_EQ(waves.wdiss(1), 0.0f);
+    EXPECT_FLOAT_EQ(waves.wdiss(5), 0.01f * flow.water_density);
+    EXPECT_EQ(waves.Wper(1), 1.0f);
+}
+
+TEST_F(EqualGrids, UnequalWidthsGiveCentresAndSpans) {
+    make_cartesian_grid(4, 3, {.uniform = true});
+    start_flow();
+    lay_wave_grid({.ni = 3, .nj = 1});
+    wave.dx_in(2) = 20.0f;
+    wave.dx_in(3) = 4.0f;
+    couple();
+    const auto values = [](const array1<float>& a) { return std::vector<float>(a.begin(), a.end()); };
+    EXPECT_EQ(values(exchange.wx), (std::vector{5.0f, 20.0f, 32.0f}));
+    EXPECT_EQ(values(exchange.wdxc), (std::vector{15.0f, 27.0f, 12.0f}));
+    EXPECT_EQ(values(exchange.wdxp), (std::vector{15.0f, 12.0f, 12.0f}));
+    EXPECT_EQ(exchange.wdyc(1), 10.0f);
+    EXPECT_EQ(steer.wave_to_flow_extrap, 40.0f);
+    EXPECT_EQ(steer.flow_to_wave_extrap, 20.0f);
+}
+
+}  // namespace
+}  // namespace kor
