@@ -11,7 +11,6 @@
 #include "wave/input/wave_input.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
-#include "wave/pass_storage.h"
 #include "wave/results/data_file.h"
 #include "wave/results/wave_results.h"
 #include "wave/transform/transform.h"
@@ -167,7 +166,6 @@ void announce_spectrum() {
 void begin_pass(int pass) {
     wave.wave_pass = pass;
     wave.iprp_run = wave.iprp;
-    wave_alloc_boundary_rows();
     announce_spectrum();
 }
 

@@ -21,7 +21,8 @@ std::string free_record(const Items&... items) {
     const auto add = [&]<class Item>(const Item& item) {
         constexpr bool is_text = std::is_convertible_v<Item, std::string>;
         if constexpr (is_text) {
-            text += (text.empty() || after_number ? " " : "") + std::string(item);
+            const std::string words = item;
+            text += (text.empty() || (after_number && !words.starts_with(' ')) ? " " : "") + words;
         } else if constexpr (std::is_arithmetic_v<Item>) {
             text += " " + free_form(item);
         } else {

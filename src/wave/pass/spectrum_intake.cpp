@@ -4,6 +4,7 @@
 
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
+#include "wave/pass_storage.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
 
@@ -141,6 +142,7 @@ void average_points(const std::vector<spectrum_record>& records) {
 }  // namespace
 
 void wave_take_spectrum(const std::vector<spectrum_record>& records) {
+    wave_alloc_boundary_rows();
     wave.nf_calc = wave.nf_in;
     wave.freq_calc = wave.freq_in;
     set_frequency_widths();

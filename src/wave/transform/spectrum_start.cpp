@@ -5,12 +5,12 @@
 #include "wave/transform/march_state.h"
 #include "wave/transform/stages.h"
 #include "wave/transform/transform.h"
+#include "wave/turn_bins.h"
 
 namespace kor {
 namespace {
 
-constexpr int directions_vary = 2;       // of ibnd
-constexpr float smallest_shift = 0.01f;  // bins
+constexpr int directions_vary = 2;  // of ibnd
 
 int march_threads() {
     const int offered = steer.steer_run_mode == run_steered ? omp_get_max_threads() : std::max(wave.iproc, 1);
@@ -27,27 +27,13 @@ void set_direction_bins() {
     std::copy_n(&wave.wind_dir_weight(wave.dir_first), march.bins, march.wind_weight.begin());
 }
 
-// Whole bins pile up in the end bin; what the remaining fraction moves past it is lost.
-void turn_bins(float* energy, int bins, float shift) {
-    const float whole = std::trunc(shift), fraction = shift - whole;
-    const int steps = int(std::clamp(whole, -float(bins), float(bins)));
-    bin_values moved{};
-    for (int m = 0; m < bins; ++m) moved[std::clamp(m + steps, 0, bins - 1)] += energy[m];
-
-    const float share = std::abs(fraction) >= smallest_shift ? std::abs(fraction) : 0.0f;
-    for (int m = 0; m < bins; ++m) {
-        const int giver = fraction > 0 ? m - 1 : m + 1;
-        energy[m] = (1 - share) * moved[m] + (giver >= 0 ? share * moved[giver] : 0.0f);
-    }
-}
-
 void spread_over_row(int j) {
-    const bool turned = wave.ibnd == directions_vary && std::abs(wave.bnd_shift(j)) >= smallest_shift;
+    const bool turned = wave.ibnd == directions_vary && std::abs(wave.bnd_shift(j)) >= smallest_turn;
     for (int k = 1; k <= wave.nf_calc; ++k) {
         float* energy = march.spec(j, k);
         for (int m = 0; m < march.bins; ++m)
             energy[m] = wave.bnd_height_factor(j) * wave.spec2d(k, wave.dir_first + m);
-        if (turned) turn_bins(energy, march.bins, wave.bnd_shift(j));
+        if (turned) turn_bins({energy, std::size_t(march.bins)}, wave.bnd_shift(j));
     }
 }
 
