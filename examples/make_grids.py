@@ -292,6 +292,28 @@ def jetty():
     (folder / "jetty.eng").write_text("\n".join(lines) + "\n")
 
 
+def barred_beach():
+    """A beach of 1:50 facing west, 450 m by 200 m, with a bar 150 m from the shore; flow and waves share the cells."""
+    folder = HERE / "barred_beach"
+
+    def depth(x, y):
+        return (420 - x) / 50 - 1.4 * exp(-(((x - 270) / 30) ** 2))
+
+    grid = Telescoping(45, 20, 10, lambda x, y: 10, depth)
+    grid.write(folder / "barred_beach.tel", "A barred beach")
+    strings = {
+        "sea": grid.cells(lambda x, y, w: x < w),
+        "southern edge": grid.cells(lambda x, y, w: y < w),
+        "northern edge": grid.cells(lambda x, y, w: y > 200 - w),
+    }
+    write_strings(folder / "edges.bid", strings)
+    write_wave_depths(folder / "waves.dep", 45, 20, 10, depth)
+
+    frequencies = [0.08 + 0.015 * k for k in range(15)]
+    lines = ["15 35", " ".join(f"{f:.3f}" for f in frequencies), "1 0 0 0.125 0"]
+    (folder / "waves.eng").write_text("\n".join(lines + wave_spectrum(frequencies, 1.5, 8, 20)) + "\n")
+
+
 if __name__ == "__main__":
     if len(sys.argv) == 3:
         inlet(Path(sys.argv[2]), finer=int(sys.argv[1]))
@@ -302,3 +324,4 @@ if __name__ == "__main__":
         marsh()
         jetty()
         trench()
+        barred_beach()

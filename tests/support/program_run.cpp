@@ -18,7 +18,8 @@ program_run run_kor(const temp_folder& folder, const std::string& arguments, con
 void copy_example(const temp_folder& folder, const std::string& name) {
     namespace fs = std::filesystem;
     for (const fs::path& file : fs::directory_iterator(fs::path(KOR_SOURCE_DIR) / "examples" / name)) {
-        const bool is_result = file.extension() == ".h5" || file.filename() == "KOR_DIAG.txt";
+        const bool is_result =
+            file.extension() == ".h5" || file.extension() == ".bin" || file.filename() == "KOR_DIAG.txt";
         if (!is_result) fs::copy(file, folder.path());
     }
 }
