@@ -1,0 +1,120 @@
+// Tides over flats and cliffs keep their water where it is: in the whole model, in every cell, and as the
+// equations of salt and sand see it.
+#include "control/control.h"
+#include "flow/flow.h"
+#include "flow/flow_step.h"
+#include "solvers/solver_def.h"
+#include "support/every_grid.h"
+#include "support/flow_run.h"
+
+namespace kor {
+namespace {
+
+class Drying : public every_grid_test {
+  protected:
+    // A deep sea in the south and a basin in the north. Between them lie flats that end in cliffs on both
+    // sides, and a channel whose sill falls dry at low water.
+    void make_coast() const {
+        const auto depth = [](double x, double y) {
+            if (y < 1600.0 + 300.0 * std::sin(x / 700.0)) return 12.0;
+            if (y > 4000.0) return 6.0;
+            return x < 1200.0 ? 1.0 : 0.7 * std::sin(x / 310.0) * std::cos(y / 270.0);
+        };
+        make_grid(10, 14, {.depth = depth, .cell_size = 400.0});
+    }
+};
+INSTANTIATE_TEST_SUITE_P(EveryGrid, Drying, every_grid_kind(), grid_kind_name);
+
+// What a tide of 2 m has done in 15 hours, with low water after 6
+struct tide_record {
+    double balance_error = 0.0;  // the largest, of the largest change of volume
+    double cell_error = 0.0;     // in one step, of the volume of a cell that never dries
+    double tracer_error = 0.0;   // in one step, of any wet cell
+    double basin_level = 0.0;    // mean, m
+    double deepest_dip = 0.0;    // of the sea under its boundary, m
+    int drained = 0;             // times that a cell ran empty within a step
+};
+
+// A tracer that is 1 everywhere, after a step of its conservative equation in cell i alone
+double uniform_tracer(int i, double volume_residual) {
+    double leaving = new_level_weight() * flow.h(i) * grid.areap(i);
+    for (int k = 1; k <= grid.ncface(i); ++k) leaving += std::max(flow.flux(k, i), 0.0f) * timing.dt;
+    return 1.0 - volume_residual / leaving;
+}
+
+tide_record run_tide(float dt, float implicit_weight, int iterations = 0) {
+    flow_run run(dt);
+    timing.implicit_weight = implicit_weight;
+    timing.duration_ramp = 3.0f;
+    flow.water_balance = true;
+    solver.outer_maxit = solver.outer_maxit_base = iterations;
+    run.add_boundary(
+        flow_run::edge::south,
+        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 2 0\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+
+    tide_record record;
+    cell_array<float> residual(grid.ncells_total);
+    while (timing.time_hrs < 15.0f) {
+        flow_time_advance();
+        flow_imp();
+        flow_volres(residual);
+        const double tide = 2.0 * timing.ramp * std::cos(timing.time_hrs * 0.5235988);
+        double basin_volume = 0.0, basin_area = 0.0;
+        for (int i = 1; i <= grid.ncells; ++i) {
+            const double area = grid.areap(i), level = flow.h(i) + grid.zb(i);
+            if (flow.iwet(i) == 1) {
+                record.tracer_error =
+                    std::max(record.tracer_error, std::abs(uniform_tracer(i, residual(i)) - 1.0));
+                record.drained += flow.h(i) == flow.min_depth;
+            }
+            if (grid.zb(i) > -5.0f) continue;
+            record.cell_error = std::max(record.cell_error, std::abs(residual(i)) / (flow.h(i) * area));
+            if (grid.yrel(i) < 3000.0f) {
+                record.deepest_dip = std::max(record.deepest_dip, tide - level);
+            } else {
+                basin_volume += level * area;
+                basin_area += area;
+            }
+        }
+        record.basin_level += basin_volume / basin_area * timing.dt / (15.0 * 3600.0);
+        record.balance_error = std::max(record.balance_error, std::abs(flow.wb_dv + flow.wb_qbnd));
+        EXPECT_TRUE(dry_cells_are_closed());
+        flow_update();
+    }
+    record.balance_error /= flow.wb_dvmax;
+    return record;
+}
+
+void expect_balanced_cells(const tide_record& record) {
+    EXPECT_LT(record.cell_error, 1e-5);
+    EXPECT_LT(record.tracer_error, 5e-4);
+}
+
+TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
+    // Skewed triangles across a cliff converge slowly: they need short steps and more iterations.
+    const bool mesh = GetParam() == grid_mesh;
+    for (const float weight : {0.0f, 1.0f}) {
+        SCOPED_TRACE(weight);
+        make_coast();
+        const tide_record long_steps = run_tide(600.0f, weight);
+        make_coast();
+        const tide_record short_steps = run_tide(150.0f, weight, mesh ? 60 : 0);
+        for (const tide_record& record : {long_steps, short_steps}) {
+            EXPECT_GT(record.drained, 20);
+            EXPECT_LT(record.balance_error, mesh ? 1e-3 : 1e-5);
+            EXPECT_LT(record.deepest_dip, 0.15);
+        }
+        expect_balanced_cells(short_steps);
+        if (!mesh) expect_balanced_cells(long_steps);
+        EXPECT_NEAR(long_steps.basin_level, short_steps.basin_level, mesh ? 0.04 : 0.015);
+    }
+}
+
+TEST_P(Drying, TheBalanceShowsStepsThatHaveNotConverged) {
+    make_coast();
+    EXPECT_GT(run_tide(600.0f, 0.0f, 1).balance_error, 0.01);
+}
+
+}  // namespace
+}  // namespace kor
