@@ -128,8 +128,8 @@ void wind_grid_init() {
     else
         generate_points();
     if (wind.wind_proj.coordinate_system != grid.grid_proj.coordinate_system)
-        proj_convert(wind.wind_proj, grid.grid_proj, int(wind.met_x.size()), wind.met_x.data(),
-                     wind.met_y.data(), grid.grid_latitude);
+        proj_convert_all(wind.wind_proj, grid.grid_proj, int(wind.met_x.size()), wind.met_x.data(),
+                         wind.met_y.data(), grid.grid_latitude, "the grid of wind and pressure");
     if (wind.wind_grid_out) write_points();
 }
 

@@ -24,7 +24,8 @@ void place_on_grid(met_station& s) {
         s.x = s.lon;
         s.y = s.lat;
         const input_place place([&] { return "Met Station " + s.name; });
-        proj_convert(wind.wind_proj, grid.grid_proj, 1, &s.x, &s.y, grid.grid_latitude);
+        proj_convert_all(wind.wind_proj, grid.grid_proj, 1, &s.x, &s.y, grid.grid_latitude,
+                         "a meteorological station");
     }
     // A single station counts alone, wherever it stands.
     const bool lost =

@@ -16,15 +16,17 @@
 namespace kor {
 namespace {
 
-// Applies convert(x, y) to every point in double precision.
+// Applies convert(x, y) to every point in double precision. Returns for how many it has said false.
 template <class Convert>
-void for_each_point(int n, float* x, float* y, Convert convert) {
+int for_each_point(int n, float* x, float* y, Convert convert) {
+    int refused = 0;
     for (int i = 0; i < n; ++i) {
         double px = x[i], py = y[i];
-        convert(px, py);
+        refused += !convert(px, py);
         x[i] = static_cast<float>(px);
         y[i] = static_cast<float>(py);
     }
+    return refused;
 }
 
 // The record's zone as it holds for the whole grid: polar or not, north or south.
@@ -43,52 +45,77 @@ utm_zone_data zone_of_grid(int zone, float grid_latitude) {
     return data;
 }
 
-void geographic_to_utm(int zone_number, float grid_latitude, int n, float* x, float* y) {
+// Each conversion returns the number of points that it has left as they were.
+
+int geographic_to_utm(int zone_number, float grid_latitude, int n, float* x, float* y) {
     if (!is_utm_zone(zone_number)) {
-        diag_print_warning("Invalid UTM zone: " + free_form(zone_number),
-                           "  The points are used as they are");
-        return;
+        diag_print_warning("Invalid UTM zone: " + free_form(zone_number));
+        return n;
     }
     const double central_meridian = zone_of_grid(zone_number, grid_latitude).central_meridian;
-    for_each_point(n, x, y,
-                   [&](double& px, double& py) { ll2utm(px, py, central_meridian, wgs_84, px, py); });
-}
-
-void utm_to_geographic(int zone_number, float grid_latitude, int n, float* x, float* y) {
-    const utm_zone_data zone = zone_of_grid(zone_number, grid_latitude);
-    for_each_point(n, x, y,
-                   [&](double& px, double& py) { utm2ll(px, py, zone.number, zone.band, wgs_84, px, py); });
-}
-
-// Every longitude counts as a western one, whatever its sign.
-void geographic_to_state_plane(int zone, int n, float* x, float* y) {
-    for_each_point(n, x, y, [&](double& px, double& py) { geo_to_spcs83(std::abs(px), py, zone, py, px); });
-}
-
-void state_plane_to_geographic(int zone, int n, float* x, float* y) {
-    for_each_point(n, x, y, [&](double& px, double& py) {
-        double latitude, west;
-        if (!spcs83_to_geo(py, px, zone, latitude, west)) return;
-        py = latitude / degree;
-        px = -west / degree;
-        if (px <= -180) px += 360;
+    return for_each_point(n, x, y, [&](double& px, double& py) {
+        ll2utm(px, py, central_meridian, wgs_84, px, py);
+        return true;
     });
 }
 
-void proj_convert_nad83(const proj_record& from, const proj_record& to, int n, float* x, float* y,
-                        float grid_latitude) {
+int utm_to_geographic(int zone_number, float grid_latitude, int n, float* x, float* y) {
+    const utm_zone_data zone = zone_of_grid(zone_number, grid_latitude);
+    return for_each_point(n, x, y, [&](double& px, double& py) {
+        utm2ll(px, py, zone.number, zone.band, wgs_84, px, py);
+        return is_utm_zone(zone_number);
+    });
+}
+
+// Every longitude counts as a western one, whatever its sign.
+int geographic_to_state_plane(int zone, int n, float* x, float* y) {
+    return for_each_point(
+        n, x, y, [&](double& px, double& py) { return geo_to_spcs83(std::abs(px), py, zone, py, px); });
+}
+
+int state_plane_to_geographic(int zone, int n, float* x, float* y) {
+    return for_each_point(n, x, y, [&](double& px, double& py) {
+        double latitude, west;
+        if (!spcs83_to_geo(py, px, zone, latitude, west)) return false;
+        py = latitude / degree;
+        px = -west / degree;
+        if (px <= -180) px += 360;
+        return true;
+    });
+}
+
+int proj_convert_nad83(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                       float grid_latitude) {
     const int a = from.coordinate_system, b = to.coordinate_system;
-    if (a > system_state_plane) return;
+    if (a == system_local) return 0;
+    if (a > system_state_plane) return n;
     if (a == system_geographic && b == system_utm)
-        geographic_to_utm(to.coordinate_zone, grid_latitude, n, x, y);
-    else if (a == system_utm && b == system_geographic)
-        utm_to_geographic(from.coordinate_zone, grid_latitude, n, x, y);
-    else if (a == system_geographic && b == system_state_plane)
-        geographic_to_state_plane(to.coordinate_zone, n, x, y);
-    else if (a == system_state_plane && b == system_geographic)
-        state_plane_to_geographic(from.coordinate_zone, n, x, y);
-    else
-        diag_print_error("Cannot convert from ", hsystem_names.at(a), " to ", hsystem_names.at(b));
+        return geographic_to_utm(to.coordinate_zone, grid_latitude, n, x, y);
+    if (a == system_utm && b == system_geographic)
+        return utm_to_geographic(from.coordinate_zone, grid_latitude, n, x, y);
+    if (a == system_geographic && b == system_state_plane)
+        return geographic_to_state_plane(to.coordinate_zone, n, x, y);
+    if (a == system_state_plane && b == system_geographic)
+        return state_plane_to_geographic(from.coordinate_zone, n, x, y);
+    diag_print_error("Cannot convert from ", hsystem_names.at(a), " to ", hsystem_names.at(b));
+}
+
+bool has_zones(const proj_record& proj) {
+    return proj.horizontal_datum != datum_local &&
+           (proj.coordinate_system == system_utm || proj.coordinate_system == system_state_plane);
+}
+
+// A zone that is not given counts as the other one.
+bool zones_differ(const proj_record& a, const proj_record& b) {
+    return has_zones(a) && a.coordinate_zone != 0 && b.coordinate_zone != 0 &&
+           a.coordinate_zone != b.coordinate_zone;
+}
+
+std::string description(const proj_record& proj) {
+    return std::string(hdatum_names.at(proj.horizontal_datum)) + " " +
+           hsystem_names.at(proj.coordinate_system) +
+           (has_zones(proj) ? " zone " + std::to_string(proj.coordinate_zone) : "") + " in " +
+           hunit_names.at(proj.horizontal_units);
 }
 
 struct named_zone {
@@ -234,14 +261,23 @@ void proj_default(proj_record& proj) {
     proj.coordinate_zone = zone;
 }
 
-void proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
-                  float grid_latitude) {
+int proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                 float grid_latitude) {
     if (from.horizontal_datum != to.horizontal_datum)
         diag_print_error("Cannot convert between different Horizontal Projections");
     if (from.coordinate_system == to.coordinate_system && from.horizontal_units == to.horizontal_units)
-        return;
-    if (from.horizontal_datum == datum_nad27) proj_convert_gctp(from, to, n, x, y);
-    if (from.horizontal_datum == datum_nad83) proj_convert_nad83(from, to, n, x, y, grid_latitude);
+        return zones_differ(from, to) ? n : 0;
+    if (from.horizontal_datum == datum_nad27) return proj_convert_gctp(from, to, n, x, y);
+    if (from.horizontal_datum == datum_nad83) return proj_convert_nad83(from, to, n, x, y, grid_latitude);
+    return 0;
+}
+
+void proj_convert_all(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                      float grid_latitude, const std::string& points) {
+    if (const int left = proj_convert(from, to, n, x, y, grid_latitude))
+        diag_print_error("Could not convert the coordinates of " + points, "  From:   " + description(from),
+                         "  To:     " + description(to),
+                         "  Points: " + std::to_string(left) + " of " + std::to_string(n));
 }
 
 int spzone_code(const std::string& zone_name) {

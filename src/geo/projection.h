@@ -75,8 +75,13 @@ inline proj_record geographic_nad83(int zone = 0) {
 // Converts n points in place. Geographic points are x = longitude (east positive) and y = latitude in
 // degrees, others x = easting and y = northing. `grid_latitude` is the flow grid's average latitude in
 // degrees: it decides the hemisphere, and between UTM and the polar projection, for all points alike.
-void proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
-                  float grid_latitude);
+// Returns the number of points that needed a conversion and are left as they were.
+int proj_convert(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                 float grid_latitude);
+
+// For points that a run needs: one that cannot be converted stops it. `points` names them in the message.
+void proj_convert_all(const proj_record& from, const proj_record& to, int n, float* x, float* y,
+                      float grid_latitude, const std::string& points);
 
 // The code of a state plane zone by its name as grid files write it ("ALABAMA_EAST_ZONE"); 0 when no
 // zone has that name.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/messages.h"
+#include "zone_points_1927.h"
 
 namespace kor {
 namespace {
@@ -57,7 +58,7 @@ TEST(Projection, PairsThatLeaveThePointsAsTheyAre) {
         {record(datum_nad83, system_utm, metres, 0), record(datum_nad83, system_geographic, degrees)},
         {record(datum_nad83, system_state_plane, metres, 0), record(datum_nad83, system_geographic, degrees)},
         {record(datum_nad27, system_geographic, degrees),
-         record(datum_nad27, system_state_plane, metres, 1701)},
+         record(datum_nad27, system_state_plane, metres, 2500)},
         {record(datum_nad27, system_geographic, degrees), record(datum_nad27, system_utm, metres, 99)},
         {record(datum_nad27, system_geographic, degrees), record(datum_nad27, lambert, metres)},
     };
@@ -66,6 +67,15 @@ TEST(Projection, PairsThatLeaveThePointsAsTheyAre) {
             const point p = converted(c.from, c.to, {-90.25f, 29.5f});
             EXPECT_EQ(p.x, -90.25f) << &c - cases;
             EXPECT_EQ(p.y, 29.5f) << &c - cases;
+            // A run that needs the point stops; only local coordinates are meant to stay.
+            point needed = p;
+            const auto convert = [&] {
+                proj_convert_all(c.from, c.to, 1, &needed.x, &needed.y, 30, "a point");
+            };
+            if (c.from.horizontal_datum == datum_local)
+                EXPECT_NO_THROW(convert());
+            else
+                EXPECT_THROW(convert(), fatal_stop) << &c - cases;
         }
 }
 
@@ -145,7 +155,7 @@ TEST(Projection, UtmTakesLongitudesBeyondTheDateLine) {
 }
 
 TEST(Projection, Nad27PointsThatStayGiveOneWarningForTheCall) {
-    for (const proj_record& plane : {record(datum_nad27, system_state_plane, metres, 1701),
+    for (const proj_record& plane : {record(datum_nad27, system_state_plane, metres, 2500),
                                      record(datum_nad27, system_utm, metres, 99)}) {
         float x[] = {-90, -91, -92}, y[] = {30, 30, 30};
         testing::internal::CaptureStdout();
@@ -179,6 +189,33 @@ TEST(Projection, Nad27PointsGoThroughTheCartographicPackage) {
     const point back = converted(utm, geographic, plane);
     EXPECT_NEAR(back.x, -90, 1e-5);
     EXPECT_NEAR(back.y, 30, 1e-5);
+}
+
+// Within what single precision leaves of degrees and metres
+TEST(Projection, EveryNad27StatePlaneZoneThereAndBack) {
+    const proj_record geographic = record(datum_nad27, system_geographic, degrees);
+    for (const zone_point& known : zone_points_1927) {
+        const proj_record zone = record(datum_nad27, system_state_plane, metres, known.zone);
+        const point plane = converted(geographic, zone, {float(known.longitude), float(known.latitude)});
+        EXPECT_NEAR(plane.x, known.easting, 0.8) << known.zone;
+        EXPECT_NEAR(plane.y, known.northing, 0.4) << known.zone;
+        const point back = converted(zone, geographic, {float(known.easting), float(known.northing)});
+        EXPECT_NEAR(back.x, known.longitude, 1e-5) << known.zone;
+        EXPECT_NEAR(back.y, known.latitude, 4e-6) << known.zone;
+    }
+}
+
+// Louisiana South has its origin 2,000,000 feet of the survey east of 0.
+TEST(Projection, Nad27StatePlaneInEveryKindOfFeet) {
+    constexpr int us_feet = 5, international_feet = 6;
+    const std::pair<int, float> cases[] = {
+        {feet, 2000000}, {us_feet, 2000000}, {international_feet, 2000004}};
+    for (const auto& [unit, easting] : cases) {
+        const point origin =
+            converted(record(datum_nad27, system_state_plane, unit, 1702),
+                      record(datum_nad27, system_state_plane, metres, 1702), {easting, 1000});
+        EXPECT_NEAR(origin.x, 609601.22, 0.1) << unit;
+    }
 }
 
 TEST(Projection, StatePlaneZonesByName) {

@@ -65,8 +65,8 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
                            "   Assuming Geographic, NAD83, Degrees");
         proj = geographic_nad83(proj.coordinate_zone);
     }
-    proj_convert(proj, grid.grid_proj, parent.npar, parent.par_x.data(), parent.par_y.data(),
-                 grid.grid_latitude);
+    proj_convert_all(proj, grid.grid_proj, parent.npar, parent.par_x.data(), parent.par_y.data(),
+                     grid.grid_latitude, "the nodes of a parent grid");
 }
 
 // The cells of a flow model parent keep their own frame, so the boundary cells go into its projection. The
@@ -81,7 +81,8 @@ void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
         return;
     }
     boundary.npts = 4;
-    proj_convert(grid.grid_proj, parent.par_proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude);
+    proj_convert_all(grid.grid_proj, parent.par_proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude,
+                     "the cells of a nested boundary");
     const rectangular_cells cells = {parent.npar,  parent.origin_x, parent.origin_y, parent.par_angle,
                                      parent.par_x, parent.par_y,    parent.dx,       parent.dy,
                                      parent.nbr,   parent.nbr_side, parent.nface};

@@ -32,7 +32,8 @@ tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
         proj = geographic_nad83(proj.coordinate_zone);
     }
     array1<float> x = boundary.cell_x, y = boundary.cell_y;
-    proj_convert(grid.grid_proj, proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude);
+    proj_convert_all(grid.grid_proj, proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude,
+                     "the cells of a boundary with a tidal database");
 
     const std::string& name = boundary.db_name;
     if (name.starts_with("EC2001") || name.starts_with("ENPAC2003"))
