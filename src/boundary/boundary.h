@@ -27,6 +27,9 @@ void bound_pp();          // boundary terms of the pressure correction
 // level, under the ramp of the current time; 0 without any. Nested ones give their current level.
 float bound_wse_at_time(double seconds);
 
+void bound_xshore_reset();  // for a repeated step: cross-shore boundaries forget the currents of the failed
+                            // one
+
 // Warns when the faces of a flux boundary do not carry its discharge.
 void check_discharge(const bnd_flux_rec& boundary);
 

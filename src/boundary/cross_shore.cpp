@@ -1,6 +1,7 @@
 // Cross-shore boundaries: open lateral boundaries on which nothing is prescribed. Their current and water
 // level follow from balances along the boundary, and so carry waves and wind through the edge of the grid.
 #include <algorithm>
+#include <cmath>
 
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
@@ -21,12 +22,16 @@ bool runs_along_y(const bnd_string& boundary) {
     return grid.face_dir(boundary.faces(m), boundary.cells(m)) % 2 == 0;
 }
 
-// Drag coefficient times speed; without waves the coefficient stands for a speed of 1 m/s.
+// Drag coefficient times speed. Without a least speed the first sweep from rest would meet no resistance.
 float friction(int i, float u, float v) {
-    if (steer.steer_run_mode <= run_flow) return fric.cfrict(i);
+    constexpr float least_speed = 1e-3f;  // m/s
     const wave_forcing_state& waves = wave_forcing;
-    return fric_wc_mean_stress(flow.h(i), fric.cfrict(i), fric.zrough(i), u, v, flow.us(i), flow.vs(i),
-                               waves.Worb(i), waves.Worbrep(i), waves.Wper(i), waves.Wang(i));
+    const float drag =
+        steer.steer_run_mode <= run_flow
+            ? fric.cfrict(i) * std::hypot(u, v)
+            : fric_wc_mean_stress(flow.h(i), fric.cfrict(i), fric.zrough(i), u, v, flow.us(i), flow.vs(i),
+                                  waves.Worb(i), waves.Worbrep(i), waves.Wper(i), waves.Wang(i));
+    return std::max(drag, fric.cfrict(i) * least_speed);
 }
 
 // The current through the boundary in balance with force, friction and mixing along the string, by relaxed
@@ -73,6 +78,11 @@ void bound_uv_xshore() {
     const int iteration = std::min(timing.flow_iter, 5);
     const int sweeps = 30 - iteration * iteration;
     for (bnd_xshore_rec& boundary : bnd.xshore) sweep(boundary, sweeps);
+}
+
+void bound_xshore_reset() {
+    for (bnd_xshore_rec& boundary : bnd.xshore)
+        for (array1<float>* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v}) values->fill(0.0f);
 }
 
 // The set-up along the string, from the level of its first cell.

@@ -52,6 +52,7 @@ void flow_recalculate() {
 
     restore_previous_level();
     forget_gradients();
+    bound_xshore_reset();
     flow_wetdry(0);
     der_update();
     flux_bnd_update();

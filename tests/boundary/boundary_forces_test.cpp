@@ -89,16 +89,13 @@ TEST(CrossShore, CurrentsApproachTheBalanceOfForceAndFriction) {
     auto& boundary = on_side(bnd.xshore.emplace_back(), side_west);
     fill_basin();
     blow(1.0f, 5.0f);
-    const float balance = stress / 0.02f;
-    const struct { int iteration, sweeps; } cases[] = {{4, 14}, {9, 5}};
-    for (const auto& c : cases) {
-        boundary.xs_u.fill(0.0f);
-        timing.flow_iter = c.iteration;
-        bound_uv_xshore();
-        for (int j = 1; j <= 3; ++j) {
-            EXPECT_NEAR(boundary.xs_u(j), balance * (1.0f - std::pow(0.5f, float(c.sweeps))), 1e-7f);
-            EXPECT_EQ(boundary.xs_v(j), 0.0f);
-        }
+    // From rest, within the sweeps of the first outer iteration
+    const float balance = std::sqrt(stress / 0.02f);
+    timing.flow_iter = 1;
+    bound_uv_xshore();
+    for (int j = 1; j <= 3; ++j) {
+        EXPECT_NEAR(boundary.xs_u(j), balance, 1e-6f);
+        EXPECT_EQ(boundary.xs_v(j), 0.0f);
     }
 
     // Mixing keeps a uniform current, and a dry cell neither moves nor takes part.

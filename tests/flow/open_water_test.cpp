@@ -2,15 +2,18 @@
 // flats.
 #include <set>
 
+#include "boundary/boundary.h"
 #include "control/control.h"
 #include "flow/flow.h"
 #include "flow/friction_formulas.h"
 #include "solvers/solver_def.h"
+#include "state/boundary_state.h"
 #include "state/fric_state.h"
 #include "state/wind_state.h"
 #include "support/allocations.h"
 #include "support/every_grid.h"
 #include "support/flow_run.h"
+#include "support/take_cards.h"
 
 namespace kor {
 namespace {
@@ -128,6 +131,21 @@ TEST_P(OpenWater, AStepAllocatesNothingButItsReport) {
     }
     EXPECT_EQ(counts.size(), 1u);
     EXPECT_GT(wet.size(), 5u);
+}
+
+TEST(CrossShoreBoundary, ForgetsTheNaNOfAFailedStep) {
+    make_cartesian_grid(5, 6, {.cell_size = 100.0, .uniform = true});
+    flow_run run(60.0f);
+    const temp_folder folder;
+    take_cards(bound_cards,
+               "CROSS-SHORE_CELLSTRING \"" + folder.write("west.bid", "1\n4\n6 11 16 21\n") + "\" 1\n");
+    start_with_tide(run);
+    run.step(2);
+    bnd.xshore.at(0).xs_u(2) = NAN;
+    flow.u(11) = NAN;
+    run.step(2);
+    EXPECT_EQ(timing.dt, 30.0f);
+    EXPECT_TRUE(std::isfinite(bnd.xshore[0].xs_u(2)));
 }
 
 // A creek one cell wide through a bank, between the sea and a lagoon, needs more depth than a flat to flood.
