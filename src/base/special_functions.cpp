@@ -18,6 +18,8 @@ constexpr float euler_gamma = 0.5772157f;
 float log_of(float x) { return std::log(std::abs(x)); }
 std::complex<float> log_of(std::complex<float> z) { return std::log(z); }
 
+constexpr float e1_series_limit = 2.0f;  // beyond it the series loses its digits
+
 // Power series of E1 about 0, for real and complex arguments.
 template <class T>
 T e1_power_series(T z) {
@@ -32,9 +34,9 @@ T e1_power_series(T z) {
 
 // Continued fraction of E1 for large arguments.
 template <class T>
-T e1_continued_fraction(T z) {
+T e1_continued_fraction(T z, int terms = 120) {
     T t = 0.0f;
-    for (int k = 120; k >= 1; --k) t = float(k) / (1.0f + float(k) / (z + t));
+    for (int k = terms; k >= 1; --k) t = float(k) / (1.0f + float(k) / (z + t));
     return std::exp(-z) / (z + t);
 }
 
@@ -98,7 +100,9 @@ float expint_ei(float x) {
 std::complex<float> expint_e1_cplx(std::complex<float> z) {
     const float modulus = std::abs(z);
     if (modulus == 0) return 1.0e30f;
-    if (modulus <= 10 || (z.real() < 0 && modulus < 20)) return e1_power_series(z);
+    // Its terms cancel the more, the further z lies from the negative axis.
+    const bool near = z.real() < 0 ? modulus < 20 : modulus <= e1_series_limit;
+    if (near) return e1_power_series(z);
     const std::complex<float> e1 = e1_continued_fraction(z);
     return z.real() <= 0 && z.imag() == 0 ? e1 - std::complex<float>(0, pi) : e1;
 }
@@ -110,7 +114,8 @@ std::complex<float> expint_e1(float x) {
         const float real = x > -20 ? e1_power_series(x) : e1_continued_fraction(x);
         return {real, -pi};
     }
-    return x <= 10 ? e1_power_series(x) : e1_continued_fraction(x);
+    constexpr int terms = 16;  // enough on the positive axis
+    return x <= e1_series_limit ? e1_power_series(x) : e1_continued_fraction(x, terms);
 }
 
 void sort_index(int n, float* values, int* index) {

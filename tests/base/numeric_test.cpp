@@ -44,13 +44,13 @@ TEST(SpecialFunctions, ExponentialIntegral) {
         float x;
         double e1;  // real part
     } const cases[] = {
-        {0.01f, 4.03792958}, {1, 0.219383934},  {9.9f, 4.6360e-6},   {12, 4.7510818e-7},
-        {-1, -1.89511782},   {-15, -234955.85}, {-25, -3.0059509e9},
+        {0.01f, 4.03792958}, {1, 0.219383934},     {2, 0.0489005107},  {2.1f, 0.0426143415},
+        {6, 3.60082452e-4},  {9.9f, 4.6368863e-6}, {12, 4.7510818e-7}, {-1, -1.89511782},
+        {-15, -234955.85},   {-25, -3.0059509e9},
     };
     for (const auto& c : cases) {
         const std::complex<float> real = expint_e1(c.x), general = expint_e1_cplx({c.x, 0});
-        // Between 5 and 10 the alternating series loses digits to cancellation.
-        const double tolerance = c.x > 5 && c.x <= 10 ? 1e-3 : 2e-5 * std::abs(c.e1);
+        const double tolerance = 2e-5 * std::abs(c.e1);
         EXPECT_NEAR(real.real(), c.e1, tolerance) << c.x;
         EXPECT_NEAR(general.real(), c.e1, tolerance) << c.x;
         EXPECT_FLOAT_EQ(real.imag(), c.x < 0 ? -3.1415927f : 0) << c.x;
