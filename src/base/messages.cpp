@@ -3,8 +3,10 @@
 #include <omp.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <iostream>
 #include <mutex>
@@ -19,6 +21,7 @@ std::string diag_file;
 namespace {
 
 const input_place* innermost_place = nullptr;
+int failed_writes = 0;
 
 std::recursive_mutex writing;  // a parallel loop may report a fatal error: its lines stay together
 
@@ -35,7 +38,7 @@ void write_log(const std::string& text, std::ios::openmode mode) {
     log.flush();
     if (!log) {
         const std::string name = std::exchange(diag_file, "");  // the report itself must not need the log
-        diag_print_error("Could not write the diagnostic file: ", name);
+        diag_print_error("Could not write the diagnostic file: ", name, system_cause());
     }
 }
 
@@ -50,6 +53,10 @@ void write_both(const std::string& text) {
 input_place::input_place(std::function<std::string()> place)
     : place_(std::move(place)), outer_(std::exchange(innermost_place, this)) {}
 input_place::~input_place() { innermost_place = outer_; }
+
+std::string system_cause() {
+    return "  Cause: " + std::string(errno != 0 ? std::strerror(errno) : "unknown");
+}
 
 void console_line(std::string_view line) {
     const std::lock_guard lock(writing);
@@ -78,6 +85,17 @@ void diag_print_report(const message_lines& lines) {
 }
 
 void diag_print_warning(const message_lines& lines) { write_both("\nWARNING: " + joined(lines) + "\n"); }
+
+void diag_warn_lost_results(const message_lines& lines) {
+    ++failed_writes;
+    diag_print_warning(lines);
+}
+
+void diag_stop_if_results_lost() {
+    if (failed_writes > 0)
+        diag_print_error("Results are missing: the run has reached its end, but could not write them all",
+                         "  Failed writes: " + std::to_string(failed_writes) + " (see the warnings above)");
+}
 
 void diag_print_error(const message_lines& lines) {
     const std::lock_guard lock(writing);

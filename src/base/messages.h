@@ -38,6 +38,11 @@ template <class... Lines>
     diag_print_error(message_lines{std::string(line1), std::string(lines)...});
 }
 
+// Warns of results that could not be written. The run goes on, but it cannot end as a success any more: the
+// second routine, the program's last, then stops it.
+void diag_warn_lost_results(const message_lines& lines);
+void diag_stop_if_results_lost();
+
 // Names the input that is read while this lives: an error that stops the run ends with it, unless the message
 // has the name already. The innermost one counts.
 class input_place {
@@ -52,6 +57,9 @@ class input_place {
     std::function<std::string()> place_;
     const input_place* outer_;
 };
+
+// A line for a message that says why the system has just refused to open or write a file.
+std::string system_cause();
 
 // A line for the console alone, written as it stands.
 void console_line(std::string_view line);

@@ -114,10 +114,12 @@ void read_grid() {
 
 void initialise() {
     console_line(" Initializing Modules");
+    grid_settle_latitude();  // the boundaries need the hemisphere
     bound_init();
     struct_init();
     flow_init();
-    solver_alloc();  // after flow_init, which may change the solver
+    check_duration();  // before the results of an earlier run are removed
+    solver_alloc();    // after flow_init, which may change the solver
     {
         const input_place place(grid_input_file);
         node_weights_init();
@@ -161,6 +163,9 @@ void derive_initial_flow() {
     if (every_cell_dry()) {  // a closed basin: nothing connects its water to a boundary
         flow.water_ponding = true;
         flow_wetdry(0);
+        if (every_cell_dry())
+            diag_print_warning("No cell of the grid is wet at the start",
+                               "  Depths count downwards: check their sign and the initial water level");
     }
     der_update();
     flow.iwet1 = flow.iwet;

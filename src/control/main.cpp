@@ -44,6 +44,7 @@ void run_program(const std::vector<std::string>& arguments) {
         run_wave_alone();
     else
         flow_driver();
+    diag_stop_if_results_lost();
 }
 
 }  // namespace

@@ -198,6 +198,8 @@ zl_id zlGetDatasetNumValues(zl_id dataset, int& count) {
     return status;
 }
 
+bool zlIsSparseDataset(zl_id dataset) { return dataset_exists(dataset, "Indices"); }
+
 zl_id zlGetDatasetNumActive(zl_id dataset, int& count) {
     if (!is_dataset_group(dataset)) return zl_wrong_object;
     if (dataset_exists(dataset, "Active")) return extent_of(dataset, "Active", 2, 1, count);

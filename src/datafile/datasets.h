@@ -77,6 +77,7 @@ zl_id zlOpenVectorDatasetsGroup(zl_id parent);  // the child group "DATASET VECT
 
 zl_id zlGetDatasetNumTimes(zl_id dataset, int& count);
 zl_id zlGetDatasetNumValues(zl_id dataset, int& count);
+bool zlIsSparseDataset(zl_id dataset);
 zl_id zlGetDatasetNumActive(zl_id dataset, int& count);  // 0: no activity flags
 zl_id zlGetDatasetVecNumComponents(zl_id dataset, int& count);
 zl_id zlGetDatasetTimeUnits(zl_id dataset, std::string& units);

@@ -7,9 +7,11 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstring>
 #include <fstream>
 
 #include "datafile/dataset_primitives.h"
+#include "datafile/library.h"
 #include "datafile/object_primitives.h"
 
 namespace kor {
@@ -109,6 +111,21 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
 }
 
 zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
+
+std::string zlWriteFailureCause(const std::string& name) {
+    if (is_locked(name)) return "The file is locked by another program";
+    if (::access(name.c_str(), W_OK) != 0 && errno != ENOENT) return std::strerror(errno);
+    int count = 0;
+    std::vector<std::string> messages;
+    zlGetNumErrorMessages(count);
+    zlGetErrorMessages(count, messages);
+    for (const std::string& message : messages) {
+        if (message.starts_with("No room")) return "No room on the disk";
+        for (const int error : {ENOSPC, EDQUOT, EFBIG, EACCES, EROFS, ENOENT})
+            if (message.find(std::strerror(error)) != std::string::npos) return std::strerror(error);
+    }
+    return "";
+}
 
 zl_id zlGetLibraryVersion(float& version) {
     version = library_version;

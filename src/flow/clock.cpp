@@ -13,6 +13,14 @@ void check_time_step() {
         diag_print_error("Invalid time step: ", " " + free_form(timing.dt), "  Card: HYDRO_TIMESTEP");
 }
 
+void check_duration() {
+    if (!timing.duration_given)
+        diag_print_error("The duration of the run is not given", "  Card: DURATION_RUN");
+    if (timing.duration_run < 0.0f)
+        diag_print_error("Invalid duration: ", " " + free_form(timing.duration_run) + " hrs",
+                         "  Card: DURATION_RUN");
+}
+
 void clock_init() {
     time_state& t = timing;
     check_time_step();

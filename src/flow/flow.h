@@ -24,6 +24,7 @@ void flow_init();
 void flow_print();
 void clock_init();       // clock, ramp and time scheme at the start of the run
 void check_time_step();  // stops the run when there is none
+void check_duration();   // likewise; 0 is a duration
 
 void fric_default();
 bool fric_cards(text_stream& cards, const std::string& card);

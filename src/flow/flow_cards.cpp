@@ -138,6 +138,7 @@ const card_table& flow_table() {
         {{"DURATION_RUN", "SIMULATION_DURATION"},
          [](text_stream& cards) {
              timing.duration_run = card_read_real(cards, "hrs", "hrs");
+             timing.duration_given = true;
              timing.time_end = 3600.0f * timing.duration_run;
          }},
         {{"DURATION_RAMP", "RAMP_DURATION"},  // a bare number counts days

@@ -63,19 +63,7 @@ void start_previous_levels() {
     timing.tl_c3 = 0.5f * w;
 }
 
-double mean_over_active_cells(const cell_array<float>& values) {
-    double sum = 0.0;
-    for (int i = 1; i <= grid.ncells; ++i) sum += values(i);
-    return sum / grid.ncells;
-}
-
 void find_coriolis_parameters() {
-    if (!grid.lat_path.empty() && grid.lat_path != "NONE") {
-        grid.cell_lat.alloc(grid.ncells_total);
-        grid_read_lats();
-        grid.grid_latitude = float(mean_over_active_cells(grid.cell_lat));
-        grid.cell_lat.release();
-    }
     flow.coriolis_f0 = coriolis_fplane(grid.grid_latitude);
     flow.fcor.alloc(grid.ncells_total, flow.coriolis_f0);
     if (flow.coriolis_plane != 2) return;

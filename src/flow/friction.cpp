@@ -168,7 +168,7 @@ void fill_given_field() {
     if (fric.fric_const)
         field->fill(fric.fric_value);
     else
-        dset_read_scalar(fric.fric_file, fric.fric_path, *field);
+        dset_read_complete_scalar(fric.fric_file, fric.fric_path, *field);
     if (fric.fric_kind == fric_roughness)
         for (float& z0 : *field) z0 = fric_ks2z0(fric.fric_const ? z0 : std::max(z0, 1e-5f));
 }

@@ -31,7 +31,7 @@ bool veg_cards(text_stream& cards, const std::string& card) {
 
 void veg_init() {
     veg.veg_density.alloc(grid.ncells_total);
-    dset_read_scalar(veg.veg_file, veg.veg_path, veg.veg_density);
+    dset_read_complete_scalar(veg.veg_file, veg.veg_path, veg.veg_density);
 }
 
 void veg_print() {

@@ -180,4 +180,12 @@ void grid_read_lats() {
     grid_full2active_scal(values, grid.cell_lat);
 }
 
+void grid_settle_latitude() {
+    if (grid.lat_path.empty() || grid.lat_path == "NONE") return;
+    grid.cell_lat.alloc(grid.ncells_total);
+    grid_read_lats();
+    grid.grid_latitude = float(mean_over_active_cells(grid.cell_lat));
+    grid.cell_lat.release();
+}
+
 }  // namespace kor

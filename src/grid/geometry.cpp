@@ -11,6 +11,12 @@ void require_active_cells() {
     if (grid.ncells < 1) diag_print_error("The grid has no active cells", "  File: " + grid_input_file());
 }
 
+double mean_over_active_cells(const cell_array<float>& values) {
+    double sum = 0.0;
+    for (int i = 1; i <= grid.ncells; ++i) sum += values(i);
+    return sum / grid.ncells;
+}
+
 void alloc_geometry() {
     const int n = grid.ncells_total;
     for (auto* values : {&grid.areap, &grid.xrel, &grid.yrel, &grid.dzbx, &grid.dzby}) values->alloc(n);

@@ -140,7 +140,7 @@ void grid_print() {
     };
     const proj_record& proj = grid.grid_proj;
     const bool telescoping = grid.grid_type == grid_telescoping;
-    const path_parts file = fileparts(grid.grid_file);
+    const path_parts file = fileparts(grid_input_file());
     lines = {"", "Grid "};
     line("  Grid File:", 31, " " + file.name + "." + file.extension);
     if (grid.grid_type < grid_mesh) {

@@ -44,7 +44,7 @@ void reopen_dataset(const std::string& file) {
     const std::filesystem::path path = system_path(file);
     std::error_code error;
     const std::uintmax_t size = std::filesystem::file_size(path, error);
-    if (error) diag_print_error("Could not write file: ", file);
+    if (error) diag_print_error("Could not write file: ", file, "  Cause: " + error.message());
     const std::uintmax_t tail_start = size - std::min(size, tail_size);
     std::string tail(size - tail_start, ' ');
     std::ifstream(path, std::ios::binary)
@@ -52,7 +52,7 @@ void reopen_dataset(const std::string& file) {
         .read(tail.data(), std::streamsize(tail.size()));
     const std::size_t closing = tail.rfind("\nENDDS");
     if (closing != std::string::npos) std::filesystem::resize_file(path, tail_start + closing + 1, error);
-    if (error) diag_print_error("Could not write file: ", file);
+    if (error) diag_print_error("Could not write file: ", file, "  Cause: " + error.message());
 }
 
 bool names_file(const std::string& super, const std::string& quoted_name) {

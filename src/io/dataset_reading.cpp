@@ -59,11 +59,23 @@ bool read_time(zl_id dataset, int step, int nsteps, float& time) {
     return status >= 0;
 }
 
+// A line for the message when a dataset belongs to another grid; else empty.
+std::string misfit(zl_id dataset) {
+    int count = 0;
+    zl_id status = 0;
+    zelb_get_dataset_num_values(dataset, count, status);
+    if (status < 0 || count == grid.ncells_file || zlIsSparseDataset(dataset)) return "";
+    return "  The dataset has " + std::to_string(count) + " values, the grid " +
+           std::to_string(grid.ncells_file) + (grid.ncells_mesh > 0 ? " nodes" : " cells");
+}
+
 dset_status read_step(const reader_rules& rules, const std::string& file, const std::string& path, int step,
                       stored_step& result) {
+    std::string reason;
     const auto report = [&](const failure_rule& rule) {
         message_lines lines = {rule.text, "  File: " + trimmed(file), "  Path: " + trimmed(path)};
         if (rule.names_step) lines.push_back("  Time step: " + std::to_string(step));
+        if (!reason.empty()) lines.push_back(reason);
         if (rule.action == stop) diag_print_error(lines);
         if (rule.action == warn) diag_print_warning(lines);
     };
@@ -85,6 +97,12 @@ dset_status read_step(const reader_rules& rules, const std::string& file, const 
     if (want_last) {
         if (!counted) return failed(rules.no_count, dset_unreadable);
         step = result.nsteps;
+    }
+
+    reason = misfit(dataset);
+    if (!reason.empty()) {
+        constexpr failure_rule other_grid{warn, "Could not read dataset of another grid from"};
+        return failed(rules.no_values.action == say_nothing ? other_grid : rules.no_values, dset_unreadable);
     }
 
     // A sparse dataset does not fill all values.
@@ -160,6 +178,14 @@ dset_status read_last(const reader_rules& rules, const std::string& file, const 
 
 void dset_read_scalar(const std::string& file, const std::string& path, cell_array<float>& values) {
     read_first(scalar_first, file, path, values);
+}
+
+void dset_read_complete_scalar(const std::string& file, const std::string& path, cell_array<float>& values) {
+    dset_read_scalar(file, path, values);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (values(i) == missing)
+            diag_print_error("Dataset without a value (-999) at an active cell", "  File: " + trimmed(file),
+                             "  Path: " + trimmed(path), "  Cell: " + std::to_string(grid_input_number(i)));
 }
 
 void dset_read_vector(const std::string& file, const std::string& path, cell_array<float>& u,

@@ -16,6 +16,12 @@ namespace {
 
 enum dataset_kind { scalar_dataset = 1, vector_dataset = 2 };  // and the number of components
 
+message_lines with_cause(message_lines lines, const std::string& file) {
+    if (const std::string cause = zlWriteFailureCause(trimmed(file)); !cause.empty())
+        lines.push_back("  Cause: " + cause);
+    return lines;
+}
+
 bool write_step(dataset_kind kind, const std::string& file, const std::string& path, const std::string& units,
                 float time, const std::vector<float>& values) {
     zl_file data;
@@ -23,11 +29,13 @@ bool write_step(dataset_kind kind, const std::string& file, const std::string& p
     zl_id status = 0;
     zelb_open_file(file, !zelb_read_only, data, status);
     if (status < 0) zelb_create_file(file, false, data, status);
-    dset_create(data, path, dataset.out(), kind, units, status);
-    if (status < 0)
-        diag_print_error(kind == scalar_dataset ? "Could not create scalar dataset: "
-                                                : "Could not create vector dataset: ",
-                         path, "  File: " + trimmed(file));
+    if (status >= 0) dset_create(data, path, dataset.out(), kind, units, status);
+    if (status < 0) {
+        data.reset();
+        const char* what = kind == scalar_dataset ? "Could not create scalar dataset: "
+                                                  : "Could not create vector dataset: ";
+        diag_print_error(with_cause({what, path, "  File: " + trimmed(file)}, file));
+    }
 
     if (kind == scalar_dataset)
         zelb_write_scalar_timestep(dataset, time, grid.ncells_file, values, status);
@@ -37,7 +45,8 @@ bool write_step(dataset_kind kind, const std::string& file, const std::string& p
     const zl_id closed[] = {zlCloseGroup(dataset.release()), zlCloseFile(data.release())};
     const bool written = status >= 0 && closed[0] >= 0 && closed[1] >= 0;
     if (!written)
-        diag_print_warning("Could not write dataset: ", "  File: " + trimmed(file), "  Path: " + path);
+        diag_warn_lost_results(
+            with_cause({"Could not write dataset: ", "  File: " + trimmed(file), "  Path: " + path}, file));
     return written;
 }
 

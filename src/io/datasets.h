@@ -10,12 +10,16 @@
 
 namespace kor {
 
-// ---- Reading. A file that cannot be opened stops the run.
+// ---- Reading. A file that cannot be opened stops the run. A dataset with more or fewer values than the grid
+// has cells or nodes cannot be read, unless it is sparse.
 
 // The first step. Stops the run when it cannot be read.
 void dset_read_scalar(const std::string& file, const std::string& path, cell_array<float>& values);
 void dset_read_vector(const std::string& file, const std::string& path, cell_array<float>& u,
                       cell_array<float>& v);
+
+// The same for a quantity that every active cell needs: the null value -999 at one of them stops the run.
+void dset_read_complete_scalar(const std::string& file, const std::string& path, cell_array<float>& values);
 
 // The others return one of these codes; with a negative one all their results are as they were.
 enum dset_status { dset_ok = 0, dset_absent = -2, dset_unreadable = -3 };

@@ -41,7 +41,7 @@ void framed_record_writer::write_bytes(const char* bytes, int length) {
 
 void framed_record_writer::close() {
     file_.close();
-    if (!file_) diag_print_error("Could not write file: ", "  " + name_);
+    if (!file_) diag_print_error("Could not write file: ", "  " + name_, system_cause());
 }
 
 }  // namespace kor

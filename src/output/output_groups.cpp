@@ -128,6 +128,10 @@ void take_times(int g) {
             "  List:  " + free_form(group.list_no), "  The lists are numbered 1 to 4");
     group.times = group.list_no > 0 ? out.time_lists(group.list_no) : std::vector<double>();
     group.on = !group.times.empty();
+    if (group.list_no > 0 && !group.on)
+        diag_print_warning("Output group without times: nothing of it is written",
+                           "  Group: " + std::string(output_group_kinds[g - 1].name),
+                           "  List:  " + free_form(group.list_no));
     std::sort(group.times.begin(), group.times.end());  // lists given time by time may have any order
     const double now = timing.time_hrs;
     group.met_time.reset();

@@ -126,15 +126,16 @@ struct time_state {
     float time_hrs = 0;          // h
     float time_end = 0;          // s
     float duration_run = 0;      // h
-    float ramp = 0;              // start-up factor, 0 to 1
-    float duration_ramp = 0;     // h
-    int start_date[6] = {};      // year, month, day, hour, minute, second
-    int start_yday = 0;          // day of the year
-    double start_daynum = 0;     // day number, from 1899-12-30, with the fraction of the day
-    double start_hours = 0;      // the same in hours
-    double year_hours = 0;       // hours at 1 January of the start year
-    float start_yhours = 0;      // from there to the start, h
-    double ref_julian = 0;       // Julian day of the start, from which the times in output files count
+    bool duration_given = false;
+    float ramp = 0;           // start-up factor, 0 to 1
+    float duration_ramp = 0;  // h
+    int start_date[6] = {};   // year, month, day, hour, minute, second
+    int start_yday = 0;       // day of the year
+    double start_daynum = 0;  // day number, from 1899-12-30, with the fraction of the day
+    double start_hours = 0;   // the same in hours
+    double year_hours = 0;    // hours at 1 January of the start year
+    float start_yhours = 0;   // from there to the start, h
+    double ref_julian = 0;    // Julian day of the start, from which the times in output files count
 
     int steps_since_dt_change = 0;
     int halving_count = 0;

@@ -66,7 +66,7 @@ struct grid_def {
     cell_array<int> cell_id;             // input number of an active cell; 0 for dummy cells (not on a mesh)
     array1<int> full2active;         // active number of input cell 0..ncells_file, 0 for none (not on a mesh)
     cell_array<float> dzbx, dzby;    // bed slopes
-    cell_array<float> cell_lat;      // latitudes, only while the flow model initialises, degrees
+    cell_array<float> cell_lat;      // latitudes, only while the mean is formed, degrees
     cell_array<int> nfaceown;        // entries of kfaceown
     cell_array<int> nfacex, nfacey;  // entries of kfacex and kfacey (not on a mesh)
     cell_array<int> next_stencil;    // entries of ext_stencil (mesh)

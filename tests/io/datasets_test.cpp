@@ -1,6 +1,9 @@
 #include "io/datasets.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
 
@@ -105,7 +108,33 @@ TEST_F(Datasets, MeshesHoldValuesAtTheirNodes) {
     EXPECT_EQ(count, grid.nnodes);
 }
 
+// The level of a cell that has run empty within the step
+TEST_F(Datasets, ACellWithoutAValueTakesNoPartInItsNodes) {
+    make_mesh_grid(6, 4);
+    node_weights_init();
+    fill_cells();
+    a.fill(3.0f);
+    a(11) = -999.0f;
+    std::vector<float> nodes(grid.nnodes);
+    for (const int mode : {all_cells, wet_cells}) {
+        interp_cell2node_scal(a, nodes, mode);
+        for (const float value : nodes) EXPECT_FLOAT_EQ(value, 3.0f);
+    }
+}
+
+TEST_F(Datasets, AFailedWriteSaysThatTheFileIsLocked) {
+    ASSERT_TRUE(dset_write_scalar(file, "", "Level", a, "m", 0.0f, all_cells));
+    const int viewer = ::open(file.c_str(), O_RDONLY);
+    ASSERT_EQ(::flock(viewer, LOCK_SH), 0);
+    EXPECT_NE(fatal_message([&] {
+                  dset_write_scalar(file, "", "Level", a, "m", 1.0f, all_cells);
+              }).find("Cause: The file is locked by another program"),
+              std::string::npos);
+    ::close(viewer);
+}
+
 TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {
+    const std::string counts = "  The dataset has 3 values, the grid 20 cells\n";
     dset_write_scalar(file, "", "Level", a, "m", 1.0f, all_cells);
     {
         zl_file data;
@@ -122,7 +151,7 @@ TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {
     EXPECT_EQ(fatal_message([&] { dset_read_vector(file, "Current", found, found2); }),
               "Could not open dataset from\n" + place("Current"));
     EXPECT_EQ(fatal_message([&] { dset_read_scalar(file, "Short", found); }),
-              "Could not read scalar dataset from\n" + place("Short"));
+              "Could not read scalar dataset from\n" + place("Short") + counts);
 
     int nsteps = -5;
     float time = -5.0f;
@@ -133,8 +162,9 @@ TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {
     EXPECT_EQ(dset_read_vector_last(file, "Current", nsteps, found, found2, reftime, time), dset_absent);
     EXPECT_EQ(dset_read_vector_last(file, "ShortVector", nsteps, found, found2, reftime, time),
               dset_unreadable);
-    EXPECT_EQ(fatal_message([&] { dset_read_scalar_last(file, "Short", nsteps, found, reftime, time); }),
-              "Could not read last time step scalar values from\n" + place("Short") + "  Time step: 1\n");
+    EXPECT_EQ(
+        fatal_message([&] { dset_read_scalar_last(file, "Short", nsteps, found, reftime, time); }),
+        "Could not read last time step scalar values from\n" + place("Short") + "  Time step: 1\n" + counts);
     EXPECT_EQ(nsteps, -5);
     EXPECT_EQ(time, -5.0f);
     EXPECT_EQ(reftime, -5.0);

@@ -38,6 +38,7 @@ void cell2node(F component, std::span<float> node_values, int mode) {
         double sum[Components] = {}, total = 0;
         for_active_cells(n, [&](int k, int c) {
             if (mode != 1 && flow.iwet(c) != 1) return;
+            if (component(0, c) == missing) return;  // as is the level of a cell that has just run empty
             total += node_weight(k, n);
             for (int d = 0; d < Components; ++d) sum[d] += double(node_weight(k, n)) * component(d, c);
         });
