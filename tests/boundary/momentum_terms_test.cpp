@@ -124,12 +124,13 @@ TEST(MomentumTerms, CrossShoreBoundariesGiveTheVelocityOfInflowOnly) {
     uniform_current();
     wind.wind_curve_on = true;
     wind.windstry_curve = 0.004f;
-    timing.flow_iter = 5;  // 5 sweeps from rest
+    timing.flow_iter = 1;  // sweeps enough for the balance 0.02 v sqrt(u^2 + v^2) = 0.004
     const int i = boundary.cells(2), k = boundary.faces(2), g = grid.cell2cell(k, i);
     flow.v(i) = 0.1f;  // here the water comes in
     flow.flux(k, i) = -100.0f;
     choose_xshore_directions(boundary);
-    const float velocity = 0.004f / 0.02f * (1.0f - std::pow(0.5f, 5.0f)), a = coefficient(i, k);
+    const float half_u2 = 0.5f * current_u * current_u;
+    const float velocity = std::sqrt(std::hypot(half_u2, 0.004f / 0.02f) - half_u2), a = coefficient(i, k);
     assemble();
     bound_uv();
     EXPECT_NEAR(flow.v(g), velocity, 1e-6f);
