@@ -1,0 +1,223 @@
+// The empirical rules that follow the solve of a column, each on a column set up by hand: corrections,
+// breakwaters, the cells' fields, set-up, run-up and mounds.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "support/wave_basin.h"
+#include "wave/pass_storage.h"
+#include "wave/transform/march_state.h"
+#include "wave/transform/stages.h"
+
+namespace kor {
+namespace {
+
+// Leaves the offshore spectrum, wave numbers included, as if it were that of any column; lists are empty.
+void start_column(
+    const wave_basin& basin, const std::function<void()>& options = [] {}) {
+    lay_wave_basin(basin);
+    options();
+    start_basin_march();
+    for (cells_by_column* list : {&march.points, &march.bwd_reflections, &march.runups, &march.mounds})
+        list->alloc(basin.ni);
+    wave_column(1, 1);
+}
+
+float spectrum_height(int j) {
+    float energy = 0;
+    for (int k = 1; k <= wave.nf_calc; ++k) energy += sum_of_bins(march.spec(j, k), march.lanes);
+    return 4 * std::sqrt(energy);
+}
+
+void column_fields(int c) {
+    console_of([c] { wave_column_fields(c); });
+}
+
+void fill_column(array2<float>& field, int c, float value) {
+    for (int j = 1; j <= wave.nj_c; ++j) field(c, j) = value;
+}
+
+TEST(column_rules, heights_grow_only_so_much_from_column_to_column) {
+    const struct {
+        float wind, depth_before, before, solved, limited;
+    } cases[] = {{0, 10, 1, 1.2f, 1.149f},     {0, 10, 1, 1.1f, 1.1f},   {0, 10, 0.3f, 0.9f, 0.9f},
+                 {5, 10, 1, 1.4f, 1.4f},       {5, 10, 1, 1.6f, 1.414f}, {5, -1, 0, 0.8f, 0.707f},
+                 {5, 10, 0.001f, 0.1f, 0.017f}};
+    for (const auto& c : cases) {
+        start_column({.hs = c.solved}, [&] { wave.wind_speed = c.wind; });
+        wave.tot_depth(4, 5) = c.depth_before;
+        wave.wv_height_calc(4, 5) = c.before;
+        correct_column(5, 1);
+        EXPECT_NEAR(spectrum_height(5), c.limited, 5e-4) << c.solved;
+        EXPECT_NEAR(height_of(march.e_col(5)), c.limited, 5e-4);
+    }
+}
+
+TEST(column_rules, a_second_pass_limits_growth_downwind_and_a_first_row_apart_is_replaced) {
+    start_column({}, [] { wave.wave_pass = second_pass, set_basin_wind(10, 30); });
+    march.row_wind_dir.fill(wave.wind_dir);
+    scale_row_to(5, energy_of(2));
+    scale_row_to(1, energy_of(3));
+    march.kwave(1, 1)[0] *= 4;
+    correct_column(5, 2);
+    EXPECT_NEAR(spectrum_height(5), std::sqrt(1.025), 1e-5);
+    EXPECT_NEAR(spectrum_height(1), 1, 1e-5);
+}
+
+TEST(column_rules, breakwaters_transmit_what_their_formulas_say) {
+    const float k = wave_dispersion_current(0, 10, 0, 0, 0.2f * wave_pi).k;
+    const struct {
+        int type;
+        float hs, draft;
+        double transmitted;
+    } cases[] = {
+        {struc_floating, 1, 3, 1 / std::hypot(1, 10 * k * std::sinh(10 * k) / std::cosh(7 * k))},
+        {struc_porous, 1, 0, 1.01 / std::sqrt(1.25)},  // the waves arrive at their full height
+        {struc_permeable, 1, 0, 0.64 * std::pow(0.1, 0.31) + 0.4 * 0.5 / 1.01},
+        {struc_porous, 0.05f, 0, 0.05 * 0.99},
+    };
+    for (const auto& c : cases)
+        for (int corner : {lower_left, lower_right, upper_right, upper_left}) {
+            lay_wave_basin({.ni = 9, .nj = 9, .hs = c.hs});
+            wave_alloc_pass(corner);
+            wave.tot_depth.fill(10);
+            wave.barrier_cells = {{.cell = wave.orientation().to_file({4, 3}),
+                                   .type = c.type,
+                                   .value = c.draft,
+                                   .depth_before = 0.5f}};
+            march_basin();
+            EXPECT_NEAR(wave.wv_height_calc(4, 3), c.transmitted, 1e-4) << c.type << " " << corner;
+            EXPECT_NEAR(wave.wv_height_calc(4, 7), c.hs, 1e-4);
+        }
+}
+
+TEST(column_rules, a_spectrum_gives_height_period_direction_swell_and_sea) {
+    start_column({.hs = 0, .frequencies = {0.03f, 0.08f, 0.12f, 0.2f}},
+                 [] { wave.iwet = -1, wave.hs_in = 1; });
+    march.spec(5, 1)[17] = 0.09f;  // the largest, but too long to be the peak
+    march.spec(5, 2)[17] = 0.07f;
+    march.spec(5, 4)[23] = 0.04f;
+    march.e_col(5) = 0.2f;
+    column_fields(3);
+    EXPECT_FLOAT_EQ(wave.wv_height_calc(3, 5), 4 * std::sqrt(0.2f));
+    EXPECT_FLOAT_EQ(wave.wv_period(3, 5), 12.5f);
+    EXPECT_NEAR(wave.wv_dir(3, 5), std::atan2(0.02, 0.16 + 0.04 * std::sqrt(0.75)) * 180 / M_PI, 1e-3);
+    EXPECT_FLOAT_EQ(wave.swell_height(3, 5), 1.6f);
+    EXPECT_FLOAT_EQ(wave.swell_period(3, 5), 0.16f / 0.0083f);
+    EXPECT_FLOAT_EQ(wave.sea_height(3, 5), 0.8f);
+    EXPECT_NEAR(wave.sea_dir(3, 5), 30, 1e-3);
+    EXPECT_EQ(wave.wv_height2(3, 5), 0);
+    EXPECT_FLOAT_EQ(wave.wv_period(3, 4), 5);  // no waves
+
+    wave.wave_pass = first_pass;
+    column_fields(3);
+    EXPECT_EQ(wave.wv_height2(3, 5), wave.wv_height_calc(3, 5));
+    EXPECT_EQ(wave.wv_dir2(3, 5), wave.wv_dir(3, 5));
+    wave.wave_pass = second_pass;
+    wave.sea_dir(3, 5) = 90;
+    column_fields(3);
+    EXPECT_FLOAT_EQ(wave.sea_height(3, 5), 0.8f * std::sqrt(2.0f));
+    EXPECT_NEAR(wave.sea_dir(3, 5), 60, 1e-3);
+}
+
+TEST(column_rules, the_depth_caps_the_height_and_land_nearby_counts_as_breaking) {
+    start_column({.depth = everywhere(1), .hs = 2});
+    column_fields(1);
+    EXPECT_NEAR(wave.wv_height_calc(1, 5), 2, 1e-5);
+    column_fields(2);
+    const float cap = std::sqrt(2.0f) * wave_hmax(1, wave.wv_wavenum(2, 5));
+    EXPECT_FLOAT_EQ(wave.wv_height_calc(2, 5), cap);
+    EXPECT_NEAR(spectrum_height(5), cap, 1e-5);
+    EXPECT_EQ(wave.brk_flag(2, 5), 1);
+
+    for (const auto& [hs, flag] : {std::pair{8.9f, 0}, {9.0f, 1}}) {
+        start_column({.depth = [](int i, int j) { return i == 5 && j == 7 ? -1.0f : 24.0f; }, .hs = hs});
+        column_fields(3);
+        EXPECT_EQ(wave.brk_flag(3, 5), flag);
+    }
+}
+
+TEST(column_rules, the_set_up_follows_stresses_surf_zone_and_shore) {
+    const struct {
+        float depth_before, depth, depth_ahead, stress_rise;
+        int breaking;
+        float unsmoothed;  // the column before has 0.004 m
+    } cases[] = {{5, 5, 5, 0, 0, 0.004f},        {5, 5, 5, 0.0025f, 0, 0.0035f}, {5, 5, 5, -1, 0, 0.005f},
+                 {2, 1.5f, 0.04f, 0, 1, 0.104f}, {3, 2.5f, 2, 0, 1, 0.01f},      {1, 0.5f, -1, 0, 0, 0.087f}};
+    for (const auto& c : cases) {
+        start_column({});
+        wave.wv_height_calc.fill(1);
+        wave.brk_flag.fill(c.breaking);
+        fill_column(wave.wv_setup, 4, 0.004f);
+        fill_column(wave.rs_xx, 5, c.stress_rise);
+        for (const auto& [i, depth] : {std::pair{4, c.depth_before}, {5, c.depth}, {6, c.depth_ahead}})
+            fill_column(wave.tot_depth, i, depth);
+        wave_setup_column(5);
+        EXPECT_NEAR(wave.wv_setup(5, 5), (c.unsmoothed + 0.004f) / 2, 1e-6) << c.depth;
+    }
+}
+
+TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
+    const struct {
+        float height, ground, depth;
+        int last_wet;
+    } cases[] = {{0.1f, -0.1f, 0.2f, 36},  // the level 0.3 m overflows
+                 {0.1f, wave_land_depth, 0.2f, 6},
+                 {0.5f, -0.5f, 0.48f, 6},  // the level 0.38 m does not, but its waves do
+                 {1.5f, -1.5f, -1.5f, 5}};
+    for (const auto& c : cases) {
+        start_column({.ni = 50, .hs = 2});
+        wave.wv_height_calc.fill(2);
+        for (int i = 4; i <= 50; ++i)
+            fill_column(wave.tot_depth, i, i == 4 ? 1.4f : i == 5 ? 0.7f : c.ground);
+        for (int j = 1; j <= 9; ++j) {
+            wave.runup_cells.push_back({.cell = {6, j}, .type = struc_runup, .value = c.height});
+            march.runups(6).push_back({j, j - 1});
+        }
+        wave_runup(5);
+        EXPECT_NEAR(wave.runup_coef(5), 34 * std::pow(0.07, 2.8) + 0.299, 1e-5);
+        EXPECT_NEAR(wave.tot_depth(6, 5), c.depth, 1e-5) << c.height;
+        EXPECT_GT(wave.tot_depth(c.last_wet, 5), 0);
+        EXPECT_EQ(wave.tot_depth(c.last_wet + 1, 5), c.ground);
+    }
+}
+
+TEST(column_rules, waves_run_up_a_listed_beach) {
+    for (const bool listed : {false, true}) {
+        lay_wave_basin(
+            {.ni = 60, .cell = 2, .depth = [](int i, int) { return 4.95f - 0.1f * float(i); }, .hs = 1.5f});
+        wave.irs = 2;
+        for (int i = 50; listed && i <= 60; ++i)
+            for (int j = 1; j <= 9; ++j)
+                wave.runup_cells.push_back(
+                    {.cell = {i, j}, .type = struc_runup, .value = 0.1f * float(i) - 4.95f});
+        march_basin();
+        EXPECT_EQ(wave.wv_height_calc(50, 5) > 0.005f, listed);
+        EXPECT_EQ(wave.wv_height_calc(60, 5), 0);
+    }
+}
+
+TEST(column_rules, mounds_raise_the_water_over_their_crest_and_lee) {
+    const struct {
+        int type;
+        float hs, level, depth, depth_behind, raised, raised_behind;
+    } cases[] = {{struc_mound, 1, 1, 1, 0.5f, 1.25f, 1.25f},
+                 {struc_mound, 1, -1.2f, 0.01f, 0.01f, 0.1683f, 0.1683f},
+                 {struc_mound, 1, -0.2f, 0.01f, 0.01f, 0.69f, 0.38f},
+                 {struc_mound_5, 1, -0.2f, 0.01f, 0.01f, 0.53f, 0.27f},
+                 {struc_mound_5, 1, -1.2f, 0.01f, 3, 0.0421f, 3},
+                 {struc_mound, 0, 0, 0, 3, 0, 3}};
+    for (const auto& c : cases) {
+        start_column({}, [&] { wave.mound_cells = {{.cell = {6, 5}, .type = c.type, .value = -c.level}}; });
+        march.mounds(6).push_back({5, 0});
+        wave.wv_height_calc(5, 5) = c.hs;
+        wave.tot_depth(6, 5) = c.depth;
+        wave.tot_depth(7, 5) = c.depth_behind;
+        raise_water_on_mounds(5);
+        EXPECT_NEAR(wave.tot_depth(6, 5), c.raised, 1e-4) << c.level;
+        EXPECT_NEAR(wave.tot_depth(7, 5), c.raised_behind, 1e-4) << c.level;
+    }
+}
+
+}  // namespace
+}  // namespace kor

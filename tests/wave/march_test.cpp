@@ -1,0 +1,310 @@
+// Whole marches against linear wave theory: flat beds, slopes, currents, a beach, walls, deep water.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "support/wave_basin.h"
+#include "wave/transform/column_system.h"
+#include "wave/transform/march_state.h"
+#include "wave/transform/transform.h"
+
+namespace kor {
+namespace {
+
+struct linear_wave {
+    double k, c, cg, sigma;
+
+    linear_wave(double h, double period, double u = 0) {
+        const double omega = 2 * M_PI / period;
+        k = omega / std::sqrt(g_wave * h);
+        for (int n = 0; n < 60; ++n) {
+            sigma = std::sqrt(g_wave * k * std::tanh(k * h));
+            c = sigma / k;
+            cg = c * (0.5 + k * h / std::sinh(2 * k * h));
+            k -= (sigma + k * u - omega) / (cg + u);
+        }
+    }
+};
+
+float height(int i, int j) { return wave.wv_height_calc(i, j); }
+
+// A cell's results belong to its shoreward face.
+double face_depth(int i) { return wave.corner_depth(i + 1, wave.nj_c / 2); }
+
+cell_values slope(float offshore, float fall_per_cell) {
+    return [=](int i, int) { return offshore - fall_per_cell * float(i - 1); };
+}
+
+TEST(march, a_flat_bed_keeps_every_bin) {
+    lay_wave_basin(
+        {.ni = 100, .degrees = 15, .spreading = 4, .frequencies = {0.08f, 0.12f, 0.2f}, .peak = 2});
+    wave.isolv = solver_adi;
+    wave.nest_cells = {{100, 5}};
+    const std::string console = march_basin();
+    double worst = 0;
+    for (int k = 1; k <= 3; ++k)
+        for (int m = 5; m <= 35; ++m)
+            worst = std::max(worst,
+                             std::abs(wave.spec_save(1, k, m) * 0.02 * wave.dtheta / wave.spec2d(k, m) - 1));
+    EXPECT_LT(worst, 0.001);
+    EXPECT_FLOAT_EQ(wave.wv_period(100, 5), 1 / 0.12f);
+    EXPECT_NEAR(wave.wv_wavenum(100, 5), linear_wave(10, 1 / 0.12).k, 0.001);
+    EXPECT_TRUE(console.ends_with("Column 100\nAverage wave height =     1.0000\n")) << console;
+}
+
+TEST(march, waves_shoal_and_refract_on_a_slope) {
+    for (int isolv : {solver_gsr, solver_adi})
+        for (float degrees : {0.0f, 30.0f, -30.0f}) {
+            lay_wave_basin({.ni = 90, .nj = 21, .depth = slope(20, 0.2f), .hs = 0.3f, .degrees = degrees});
+            wave.isolv = isolv;
+            march_basin();
+            const linear_wave offshore(face_depth(1), 10);
+            const double incident = degrees * M_PI / 180;
+            double worst_height = 0, worst_degrees = 0;
+            for (int i = 2; i < 90; ++i) {
+                const linear_wave here(face_depth(i), 10);
+                const double theta = std::asin(std::sin(incident) * here.c / offshore.c);
+                const double expected =
+                    0.3 * std::sqrt(offshore.cg * std::cos(incident) / (here.cg * std::cos(theta)));
+                worst_height = std::max(worst_height, std::abs(height(i, 11) / expected - 1));
+                worst_degrees = std::max(worst_degrees, std::abs(wave.wv_dir(i, 11) - theta * 180 / M_PI));
+            }
+            EXPECT_LT(worst_height, 0.015) << degrees;
+            EXPECT_LT(worst_degrees, 2) << degrees;
+        }
+}
+
+cell_values current_rising_to(float speed) {
+    return [=](int i, int) { return speed * std::clamp(float(i - 5) / 40, 0.0f, 1.0f); };
+}
+
+TEST(march, deep_water_currents_conserve_wave_action) {
+    for (float u : {1.0f, -1.0f}) {
+        lay_wave_basin({.ni = 60,
+                        .depth = everywhere(24),
+                        .u = current_rising_to(u),
+                        .hs = 0.5f,
+                        .frequencies = {0.2f}});
+        march_basin();
+        const linear_wave still(24, 5), moving(24, 5, u);
+        const double expected = 0.5 * std::sqrt(still.cg / still.sigma * moving.sigma / (moving.cg + u));
+        EXPECT_NEAR(height(55, 5) / expected, 1, 0.02) << u;
+    }
+}
+
+TEST(march, a_blocking_current_gives_finite_heights) {
+    lay_wave_basin({.ni = 60, .u = current_rising_to(-5), .spreading = 4, .frequencies = {0.15f, 0.25f}});
+    march_basin();
+    for (float hs : wave.wv_height_calc) ASSERT_TRUE(hs >= 0 && hs < 15) << hs;
+}
+
+TEST(march, a_beach_follows_the_energy_balance_of_its_breaking_formula) {
+    for (int formula : {2, 4}) {
+        lay_wave_basin({.ni = 170, .cell = 2.5f, .depth = slope(8, 0.05f), .hs = 1.5f});
+        wave.iwvbk = formula;
+        wave.irs = 2;
+        march_basin();
+
+        // d(E Cg)/dx = -rate E under the cap, and the set-up that balances dSxx/dx, in steps of 0.125 m
+        double hs = 1.5, setup = 0, model_setup = 0, worst = 0;
+        const auto sxx = [](double height, const linear_wave& w) {
+            return g_wave * height * height / 16 * (2 * w.cg / w.c - 0.5);
+        };
+        int i = 2;
+        for (; face_depth(i) >= 1; ++i) {
+            for (int n = 0; n < 20; ++n) {
+                const double h = face_depth(i - 1) - 0.0025 * n, before = hs;
+                const linear_wave from(h, 10), to(h - 0.0025, 10);
+                const float hmax = wave_hmax(float(h), float(from.k)), hrms = float(hs / M_SQRT2);
+                const float rate =
+                    (formula == 2 ? brk_frac_bj(hmax, hrms, 0.1f) : brk_frac_jb(float(h), hmax, hrms, 0.1f))
+                        .rate;
+                hs = std::min(hs * std::sqrt((from.cg - rate * 0.125) / to.cg), M_SQRT2 * hmax);
+                setup -= (sxx(hs, to) - sxx(before, from)) / (g_wave * h);
+            }
+            model_setup -= (wave.rs_xx(i, 5) - wave.rs_xx(i - 1, 5)) / (g_wave * wave.tot_depth(i, 5));
+            worst = std::max(worst, std::abs(height(i, 5) / hs - 1));
+            EXPECT_LE(height(i, 5), 1.01 * M_SQRT2 * wave_hmax(wave.tot_depth(i, 5), wave.wv_wavenum(i, 5)));
+        }
+        EXPECT_LT(worst, 0.05) << formula;
+        EXPECT_NEAR(model_setup / setup, 1, 0.1) << formula;
+        EXPECT_EQ(wave.brk_flag(5, 5), 0);
+        EXPECT_EQ(wave.brk_flag(i, 5), 1);
+        EXPECT_LT(wave.brk_diss(i, 5), 0);
+        EXPECT_EQ(height(165, 5), 0);
+    }
+}
+
+TEST(march, stresses_and_energy_flux_are_those_of_linear_theory) {
+    lay_wave_basin({.depth = everywhere(5), .degrees = 30});
+    wave.irs = 1;
+    wave.ibk = 2;
+    march_basin();
+    const linear_wave w(5, 10);
+    const double energy = g_wave * squared(height(10, 5)) / 16, n = w.cg / w.c;
+    for (int j : {1, 5}) {
+        EXPECT_NEAR(wave.rs_xx(10, j), energy * (1.75 * n - 0.5), 0.003);
+        EXPECT_NEAR(wave.rs_yy(10, j), energy * (1.25 * n - 0.5), 0.003);
+        EXPECT_NEAR(wave.rs_xy(10, j), energy * n * std::sqrt(0.75) / 2, 0.003);
+    }
+    EXPECT_NEAR(march.flux_x(10, 5), energy * w.cg * std::sqrt(0.75), 0.03);
+    EXPECT_NEAR(march.flux_y(10, 5), energy * w.cg / 2, 0.03);
+}
+
+TEST(march, a_side_wall_feeds_the_mirrored_bin) {
+    for (int side : {-1, 1})
+        for (float ark : {0.0f, 0.5f, 1.0f}) {
+            const int wall = side < 0 ? 1 : 30, beside = wall - 3 * side, incident = 18 + 6 * side;
+            lay_wave_basin({.ni = 40,
+                            .nj = 30,
+                            .depth = [=](int, int j) { return j == wall ? -1.0f : 20.0f; },
+                            .degrees = 30.0f * float(side),
+                            .frequencies = {0.25f}});
+            wave.fwd_refl_on = true;
+            wave.ark = ark;
+            wave.nest_cells = {{35, beside}};
+            march_basin();
+            const float ratio = wave.spec_save(1, 1, 36 - incident) / wave.spec_save(1, 1, incident);
+            EXPECT_NEAR(ratio, ark * ark, 0.005) << side;
+        }
+}
+
+TEST(march, a_wall_ahead_sends_waves_back_and_leaves_the_forward_results) {
+    const wave_basin basin{.ni = 41,
+                           .depth = [](int i, int) { return i > 35 ? -1.0f : 10.0f; },
+                           .v = everywhere(0.2f),
+                           .degrees = 10};
+    lay_wave_basin(basin);
+    wave.irs = 1;
+    wave.bwd_refl_on = true;
+    wave.arkr = 0;
+    march_basin();
+    const wave_model_state before = wave;
+    lay_wave_basin(basin);
+    wave.irs = 1;
+    wave.bwd_refl_on = true;
+    wave.arkr = 0.5f;
+    EXPECT_NE(march_basin().find(
+                  "Calculation ***\n\nCalc. Backward Reflection at 1\nCalc. Backward Reflection at 26\n"),
+              std::string::npos);
+
+    for (int i : {2, 20, 34}) EXPECT_NEAR(wave.wv_height2(i, 5) / height(35, 5), 0.5, 0.015) << i;
+    EXPECT_NEAR(wave.wv_dir2(20, 5), 180 - wave.wv_dir(35, 5), 1);
+    EXPECT_FLOAT_EQ(wave.wv_period2(20, 5), 10);
+    EXPECT_EQ(wave.wv_height2(38, 5), 0);
+    const float share = squared(wave.wv_height2(20, 5) / height(20, 5));
+    EXPECT_NEAR(wave.rs_xx(20, 5) / before.rs_xx(20, 5), 1 + share, 0.02);
+    EXPECT_LT(wave.rs_xy(20, 5), before.rs_xy(20, 5));
+    EXPECT_TRUE(std::ranges::equal(wave.wv_height_calc, before.wv_height_calc));
+    EXPECT_TRUE(std::ranges::equal(wave.brk_flag, before.brk_flag));
+    EXPECT_TRUE(std::ranges::equal(wave.wet_mask, before.wet_mask));
+}
+
+TEST(march, reflected_waves_meet_the_friction_of_the_cells_that_they_cross) {
+    lay_wave_basin({.ni = 40, .depth = [](int i, int) { return i == 40 ? -1.0f : 5.0f; }});
+    wave.bwd_refl_on = true;
+    for (int i = 5; i <= 10; ++i)
+        for (int j = 1; j <= 9; ++j) wave.bfric(i, j) = 0.5f;
+    march_basin();
+    EXPECT_GT(wave.wv_height2(11, 5) / wave.wv_height2(36, 5), 0.97);
+    EXPECT_LT(wave.wv_height2(4, 5) / wave.wv_height2(11, 5), 0.85);
+}
+
+TEST(march, deep_water_is_crossed_in_long_steps) {
+    lay_wave_basin({.ni = 30, .cell = 30, .depth = slope(60, 1), .frequencies = {0.05f}});
+    march_basin();
+    // Eight widths make 240 m: columns 9, 17 and 25 are solved, and the energy in between is interpolated.
+    const auto energy = [](int i) { return squared(height(i, 5)); };
+    for (int i = 2; i <= 24; ++i) {
+        const float bend = energy(i - 1) - 2 * energy(i) + energy(i + 1);
+        if (i == 9 || i == 17)
+            EXPECT_GT(std::abs(bend), 1e-5) << i;
+        else
+            EXPECT_NEAR(bend, 0, 2e-6) << i;
+    }
+    // A step shoals the waves only as much as the solved cell does.
+    double expected = 1;
+    for (int i : {9, 17, 25})
+        expected *= std::sqrt(linear_wave(face_depth(i - 1), 20).cg / linear_wave(face_depth(i), 20).cg);
+    EXPECT_NEAR(height(25, 5), expected, 0.001);
+}
+
+TEST(march, offshore_rows_beyond_an_island_have_waves_and_land_ends_the_march) {
+    lay_wave_basin({.ni = 30, .nj = 12, .depth = [](int i, int j) {
+                        return (i <= 2 && j == 6) || i == 20 ? -1.0f : 10.0f;
+                    }});
+    const std::string console = march_basin();
+    EXPECT_NEAR(height(1, 3), 1, 1e-5);
+    EXPECT_NEAR(height(1, 10), 1, 1e-5);
+    EXPECT_TRUE(console.ends_with("Column 20\nAverage wave height =     0.0000\n"));
+    EXPECT_EQ(height(25, 3), 0);
+}
+
+TEST(march, a_solver_that_reaches_its_limit_says_so) {
+    // Between two close walls the waves are reflected thousands of times within the column, once in a sweep.
+    lay_wave_basin({.ni = 3,
+                    .nj = 6,
+                    .depth = [](int, int j) { return j == 1 || j == 6 ? -1.0f : 10.0f; },
+                    .hs = 0.1f,
+                    .degrees = -85});
+    wave.dy_c.fill(wave.dx = 0.01f);
+    wave.fwd_refl_on = true;
+    wave.ark = 1;
+    start_basin_march();
+    wave.corner_depth.fill(10);  // no refraction at the walls
+    const std::string console = console_of([] { wave_transform(1); });
+    EXPECT_NE(console.find(" GSR TYPE 2: 2 10000 "), std::string::npos) << console;
+    EXPECT_NEAR(height(2, 4), 0.1, 1e-4);  // the upstream spectrum stays
+}
+
+TEST(march, tiny_grids_stay_within_their_fields) {
+    for (int ni : {1, 2, 3})
+        for (int nj : {1, 2, 3}) {
+            lay_wave_basin({.ni = ni, .nj = nj, .depth = slope(1, 0.6f)});
+            set_basin_wind(12, 0);
+            wave.irs = wave.ibk = 2;
+            wave.bwd_refl_on = wave.fwd_refl_on = true;
+            wave.runup_cells = {{.cell = {ni, nj}, .type = struc_runup}};
+            wave.mound_cells = {{.cell = {ni, 1}, .type = struc_mound}};
+            wave.barrier_cells = {{.cell = {1, 1}, .type = struc_porous}};
+            march_basin();
+            for (const auto* field : {&wave.wv_height_calc, &wave.wv_setup, &wave.rs_xx, &wave.tot_depth})
+                for (float value : *field) ASSERT_TRUE(std::isfinite(value)) << ni << " " << nj;
+        }
+}
+
+TEST(march, results_are_the_same_with_any_number_of_threads) {
+    const auto results = [](int nonln, int threads) {
+        lay_wave_basin({.ni = 12,
+                        .nj = 80,
+                        .depth =
+                            [](int i, int j) {
+                                return i == 12 || (i == 5 && j > 70) ? -1
+                                                                     : 14 - float(i) + std::sin(float(j) / 5);
+                            },
+                        .v = [](int i, int) { return 0.05f * float(i); },
+                        .hs = 2,
+                        .spreading = 4,
+                        .frequencies = {0.1f, 0.15f, 0.2f, 0.25f},
+                        .peak = 2});
+        set_basin_wind(15, 20);
+        wave.nonln = nonln;
+        wave.iproc = threads;
+        wave.akap = 2;
+        wave.irs = 2;
+        wave.bwd_refl_on = wave.fwd_refl_on = true;
+        march_basin();
+        std::vector<float> all;
+        for (const auto* field :
+             {&wave.wv_height_calc, &wave.wv_dir, &wave.wv_height2, &wave.rs_xy, &wave.wv_setup})
+            all.insert(all.end(), field->begin(), field->end());
+        return all;
+    };
+    for (int nonln : {0, 1}) {
+        const std::vector<float> alone = results(nonln, 1);
+        for (int threads : {2, 3}) EXPECT_TRUE(results(nonln, threads) == alone) << nonln << " " << threads;
+    }
+}
+
+}  // namespace
+}  // namespace kor
