@@ -65,7 +65,7 @@ TEST_F(ChannelAtRest, StopsAtAFrictionThatIsMissingOrOfAnotherGrid) {
 }
 
 TEST_F(ChannelAtRest, WarnsOfADryGridAndOfOutputWithoutTimes) {
-    const program_run sound = run("DURATION_RUN 0\n");
+    const program_run sound = run("DURATION_RUN 0\nMANNINGS_N_CONSTANT 0.02\n");
     EXPECT_FALSE(says(sound, "WARNING")) << sound.console;
     EXPECT_TRUE(says(sound, "Grid File:                    case.tel\n")) << sound.console;
     EXPECT_TRUE(says(run("DURATION_RUN 0\n", -2.0), "WARNING: No cell of the grid is wet"));
