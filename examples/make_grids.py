@@ -226,11 +226,11 @@ def marsh():
             return 3.0
         return 1.5 if is_gate(x, y) or (y > 400 and 1400 < x < 2900) else None
 
-    grid = Telescoping(45, 12, 100, lambda x, y: 100, depth)
+    grid = Telescoping(34, 12, 100, lambda x, y: 100, depth)
     grid.write(HERE / "marsh/marsh.tel", "A marsh beside a river's mouth")
     strings = {
         "river": grid.cells(lambda x, y, w: x < w),
-        "sea": grid.cells(lambda x, y, w: x > 4500 - w),
+        "sea": grid.cells(lambda x, y, w: x > 3400 - w),
         "gate": grid.cells(is_gate),
         "the ends of the culvert": grid.cells(lambda x, y, w: y == 850 and x in (2850, 3050)),
     }
