@@ -67,8 +67,9 @@ void wind_curve_eval() {
 
 // The inverse barometer
 void pres_curve_eval() {
-    const float pressure = weights_now(wind.pres_curve_t, wind.pres_curve_start).value(wind.pres_curve_p);
-    const float rise = (wind.atm_pressure - pressure) * timing.ramp / (gravity * flow.water_density);
+    wind.atm_pres_curve = weights_now(wind.pres_curve_t, wind.pres_curve_start).value(wind.pres_curve_p);
+    const float rise =
+        (wind.atm_pressure - wind.atm_pres_curve) * timing.ramp / (gravity * flow.water_density);
     for_each_level_boundary([&](int kind, bnd_level& boundary) {
         if (kind != bnd_kind_tidal && kind != bnd_kind_wse) return;
         for (float& level : boundary.wse_now) level += rise;

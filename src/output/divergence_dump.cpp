@@ -84,7 +84,8 @@ dataset_row wind_dump() {
             "Wind_Stress_Debug",
             "none",
             wet_cells,
-            {[](int i) { return wind_stress(i).x; }, [](int i) { return wind_stress(i).y; }}};
+            {[](int i) { return wind_stress(i, wind.wind_curve_on).x; },
+             [](int i) { return wind_stress(i, wind.wind_curve_on).y; }}};
 }
 
 }  // namespace

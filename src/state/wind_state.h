@@ -67,6 +67,7 @@ struct wind_state {
     array1<float> pres_curve_t, pres_curve_p;                // time, and pressure, Pa
     float windx_curve = 0.0f, windy_curve = 0.0f;            // wind of the curve at the current time, m/s
     float windstrx_curve = 0.0f, windstry_curve = 0.0f;      // its stress over the water's density, m2/s2
+    float atm_pres_curve = 0.0f;                             // pressure of the curve at the current time, Pa
 
     // Stations
     int nmetsta = 0;

@@ -3,103 +3,14 @@
 
 #include <cmath>
 #include <csignal>
-#include <set>
 
 #include "base/interruption.h"
-#include "base/run_state.h"
-#include "base/text.h"
-#include "coupling/steering.h"
-#include "datafile/plain_hdf5.h"
-#include "flow/flow.h"
-#include "grid/grid.h"
-#include "numerics/gradients/derivatives.h"
-#include "numerics/interpolation/interpolation.h"
-#include "output/output.h"
-#include "output/output_groups.h"
-#include "state/fric_state.h"
-#include "state/sal_state.h"
-#include "state/sed_state.h"
-#include "state/wind_state.h"
-#include "support/fatal_message.h"
-#include "support/test_grids.h"
+#include "output_fixture.h"
 
 namespace kor {
 namespace {
 
-class Solution : public testing::Test {
-  protected:
-    Solution() {
-        reset();
-        run.card_dir = (folder.path() / "").string();
-        run.case_name = "bay";
-        run.input_version = 4.1f;
-        output_default();
-        hotstart_default();
-    }
-    ~Solution() override { reset(); }
-
-    static void reset() {
-        run_default();
-        flow_dealloc();
-        flow_default();
-        steer_default();
-        sed = sed_state{};
-        salinity = sal_state{};
-        wind = wind_state{};
-        grid_default();
-        output_default();
-        hotstart_default();
-    }
-
-    // A grid of 6 x 5 cells with a rigid rotation about the origin; cell 2 is dry.
-    static constexpr float turn = 0.01f;  // 1/s
-    void make_flow() {
-        make_cartesian_grid(6, 5, {.uniform = true});
-        timing.dt = 600.0f;
-        flow_alloc();
-        fric.taubm.alloc(grid.ncells_total);
-        for (int i = 1; i <= grid.ncells_total; ++i) {
-            flow.u(i) = -turn * grid.y(i), flow.v(i) = turn * grid.x(i);
-            flow.uv(i) = std::hypot(flow.u(i), flow.v(i));
-            flow.duy(i) = -turn, flow.dvx(i) = turn;
-            flow.us(i) = 0.125f, flow.vs(i) = 0.25f;
-            flow.p(i) = 9.81f * i, flow.eta(i) = float(i), flow.h(i) = 5.0f + i;
-            flow.dpx(i) = 9.81f;
-            flow.vis(i) = 0.5f;
-        }
-        flow.iwet(2) = 0, flow.eta(2) = -999.0f;
-    }
-
-    static void set_clock(float hours) {
-        timing.time_hrs = hours;
-        timing.time_sec = hours * 3600.0f;
-        timing.time_sec_dp = hours * 3600.0;
-    }
-
-    // The datasets below the top group of a file.
-    std::set<std::string> datasets(const std::string& file, const std::string& top = "Simulation") const {
-        std::set<std::string> names;
-        const hid_t id = H5Fopen(folder.file(file).c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
-        if (id < 0) return {"no file"};
-        H5Literate_by_name(
-            id, top.c_str(), H5_INDEX_NAME, H5_ITER_INC, nullptr,
-            [](hid_t, const char* name, const H5L_info_t*, void* found) -> herr_t {
-                static_cast<std::set<std::string>*>(found)->insert(name);
-                return 0;
-            },
-            &names, H5P_DEFAULT);
-        H5Fclose(id);
-        return names;
-    }
-    std::vector<double> values(const std::string& file, const std::string& path) const {
-        const hid_t id = H5Fopen(folder.file(file).c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
-        const std::vector<double> found = plain_values(id, "Simulation/" + path);
-        H5Fclose(id);
-        return found;
-    }
-
-    temp_folder folder;
-};
+using Solution = output_test;
 
 TEST_F(Solution, GroupsFollowTheirListsAndTheModulesOfTheRun) {
     using list = std::vector<double>;

@@ -1,7 +1,12 @@
 // What a whole run leaves behind.
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <sstream>
+
+#include "channel_grids.h"
 #include "datafile/plain_hdf5.h"
+#include "io/ascii_datasets.h"
 #include "support/program_run.h"
 #include "support/test_grids.h"
 
@@ -74,6 +79,73 @@ TEST_F(OutputRun, StopsWithoutItsInitialState) {
     EXPECT_EQ(result.status, 1);
     EXPECT_NE(result.console.find("saved.h5"), std::string::npos) << result.console;
     EXPECT_FALSE(std::filesystem::exists(folder.file("case_wse.h5")));
+}
+
+TEST_F(OutputRun, ADivergentRunLeavesItsDump) {
+    const program_run result = run_basin("VARIABLE_TIMESTEP OFF\nDURATION_RAMP 0 hrs\nVELOCITY_MAX 0.001\n");
+    EXPECT_EQ(result.status, 1);
+    ASSERT_NE(result.console.find("Model is divergent"), std::string::npos) << result.console;
+    EXPECT_EQ(values("case_diag.h5", "Simulation_diag/Depth_Debug/Values"), std::vector<double>(9 * 7, 5.0));
+    EXPECT_EQ(dset_ascii_read_all(folder.file("case_vel.dat")).at(0).name, "Current_Velocity_Debug");
+}
+
+// The records of a text series, each with its time in front.
+std::vector<std::vector<double>> series_records(const std::string& file) {
+    std::vector<std::vector<double>> records;
+    std::istringstream lines(read_text_file(file));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.find("E+") == std::string::npos && line.find("E-") == std::string::npos) continue;
+        std::istringstream numbers(line);
+        records.emplace_back(std::istream_iterator<double>(numbers), std::istream_iterator<double>());
+    }
+    return records;
+}
+
+// A tide of 0.5 m and 12 hours in a short basin that ends on a flat; the window is its second period.
+TEST_F(OutputRun, StatisticsAndSeriesAgreeWithTheSolution) {
+    const channel_grid& grid = channel_grids()[0];
+    grid.write(folder, [](double s) { return s < 100.0 ? 0.2 : 5.0; });
+    folder.write(
+        "case.korcards",
+        grid.cards +
+            boundary_cards(grid.lower,
+                           "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\n"
+                           "HARMONIC_BEGIN\nHARMONIC 30 0.5 0\nHARMONIC_END") +
+            "HYDRO_TIMESTEP 6 min\nDURATION_RUN 16.4 hrs\nDURATION_RAMP 3 hrs\nMANNINGS_N_CONSTANT 0.025\n"
+            "TIME_LIST_1 1 0 16.45 0.1\nWSE_OUT_TIMES_LIST 1\nVEL_OUT_TIMES_LIST 1\n"
+            "FLOW_STATISTICS 4.5 16.4 0.1\nSAVE_POINT P 0 940 160 HYDRO\nHYDRO_OUTPUT_INTERVAL 0.1\n"
+            "ELEV_OBS_CELLS_BEGIN\n25\nELEV_OBS_CELLS_END\nTIME_SERIES_INCREMENT 360\nEND_PARAMETERS\n");
+    const program_run result = run_kor(folder, "case.korcards");
+    ASSERT_EQ(result.status, 0) << result.console;
+    constexpr std::size_t cells = 45, times = 165, first_sample = 45, samples = 120, deep = 24, flat = 15;
+    const std::vector<double> level = values("case_sol.h5", "Simulation/Water_Elevation/Values"),
+                              current = values("case_sol.h5", "Simulation/Current_Velocity/Values");
+    ASSERT_EQ(level.size(), times * cells);
+
+    for (const char* file : {"case_eta.sp", "case_eta.txt", "case_uv.sp", "case_u.txt"}) {
+        const auto records = series_records(folder.file(file));
+        ASSERT_EQ(records.size(), times) << file;
+        for (std::size_t t = 0; t < times; ++t) {
+            const std::size_t at = t * cells + deep;
+            const double expected = std::string(file).starts_with("case_eta") ? level[at] : current[2 * at];
+            ASSERT_NEAR(records[t].at(0), 0.1 * double(t), 1e-9) << file;
+            ASSERT_NEAR(records[t].at(1), expected, 1e-4 * std::abs(expected)) << file;
+        }
+    }
+
+    const auto statistic = [&](const std::string& name, std::size_t cell) {
+        return values("case_stat.h5", "Simulation/" + name + "/Values").at(cells + cell);
+    };
+    double highest = 0.0, wet = 0.0;
+    for (std::size_t t = first_sample; t < first_sample + samples; ++t) {
+        highest = std::max(highest, level[t * cells + deep]);
+        wet += level[t * cells + flat] != -999.0;
+    }
+    EXPECT_EQ(statistic("Water_Level_Max", deep), highest);
+    EXPECT_NEAR(highest, 0.5, 0.005);
+    EXPECT_LT(statistic("Current_Residual_Mag", deep), 0.02 * statistic("Current_Max_Mag", deep));
+    EXPECT_NEAR(statistic("Hydroperiod", flat), wet / samples, 1e-6);
+    EXPECT_NEAR(wet / samples, 0.6, 0.06);
 }
 
 }  // namespace

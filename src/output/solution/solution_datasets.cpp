@@ -192,8 +192,8 @@ dataset_table wave_datasets() {
 
 dataset_table cell_wind_datasets() {
     const bool velocity = wind.wind_field_kind != field_single_stress;
-    const auto x = [](int i) { return flow.water_density * wind_stress(i).x; };
-    const auto y = [](int i) { return flow.water_density * wind_stress(i).y; };
+    const auto x = [](int i) { return flow.water_density * wind_stress(i, false).x; };
+    const auto y = [](int i) { return flow.water_density * wind_stress(i, false).y; };
     const auto size = [x, y](int i) { return std::hypot(x(i), y(i)); };
     return {
         {velocity, "Wind_Velocity", "m/s", all_cells, {wind.windx, wind.windy}, "wind"},
@@ -216,10 +216,18 @@ dataset_table curve_wind_datasets() {
 }
 
 dataset_table weather_datasets() {
+    const auto pressure_field = [](const cell_array<float>& gridded, float of_curve) {
+        return wind.pres_field_on ? cell_field(gridded) : uniform(of_curve);
+    };
+    const bool gradient = out.atm_pres_grad_output;
     const dataset_table pressure = {
-        {out.atm_pres_output, "Atm_Pressure", "Pa", all_cells, {wind.atm_pres}},
-        {out.atm_pres_grad_output, "Atm_Pressure_GradX", "Pa/m", all_cells, {wind.atm_dpx}},
-        {out.atm_pres_grad_output, "Atm_Pressure_GradY", "Pa/m", all_cells, {wind.atm_dpy}},
+        {out.atm_pres_output,
+         "Atm_Pressure",
+         "Pa",
+         all_cells,
+         {pressure_field(wind.atm_pres, wind.atm_pres_curve)}},
+        {gradient, "Atm_Pressure_GradX", "Pa/m", all_cells, {pressure_field(wind.atm_dpx, 0.0f)}},
+        {gradient, "Atm_Pressure_GradY", "Pa/m", all_cells, {pressure_field(wind.atm_dpy, 0.0f)}},
     };
     dataset_table table = wind.has_cell_wind() ? cell_wind_datasets() : curve_wind_datasets();
     append(table, pressure);
@@ -271,8 +279,7 @@ std::vector<cell_field> wave_height_vector() {
     return along_waves([](int i) { return wave_forcing.Whgt(i); });
 }
 
-plane_point wind_stress(int i) {
-    const bool curve = wind.wind_curve_on;  // it wins over any other wind
+plane_point wind_stress(int i, bool curve) {
     if (wind.wind_lagrangian == 0)
         return curve ? plane_point{wind.windstrx_curve, wind.windstry_curve}
                      : plane_point{wind.windstrx(i), wind.windstry(i)};

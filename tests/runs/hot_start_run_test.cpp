@@ -1,0 +1,206 @@
+// Whole runs that begin from a file: those that go on where another has stopped, and prepared ones.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "channel_grids.h"
+#include "damaged_input.h"
+#include "datafile/plain_hdf5.h"
+#include "datafile/zelb.h"
+#include "support/test_grids.h"
+
+namespace kor {
+namespace {
+
+constexpr const char* going_on = "INITIAL_CONDITION_FILE Hot_Start.h5\n";
+
+// A river meets the tide. The steps do not end on the listed times, but 2.4 s behind them.
+struct estuary {
+    explicit estuary(const channel_grid& grid, const std::string& more = "") {
+        grid.write(folder, [](double s) { return 4.0 + s / 1500.0; });
+        cards = "KOR_VERSION 4.1\n" + std::string(grid.cards) +
+                "HYDRO_TIMESTEP 6 min\nDURATION_RAMP 1 hrs\nMANNINGS_N_CONSTANT 0.025\n" +
+                boundary_cards(grid.upper, "FLUX_BEGIN\nFLUX_VALUE 800 'm^3/s'\nFLUX_END") +
+                boundary_cards(grid.lower,
+                               "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\n"
+                               "HARMONIC_BEGIN\nHARMONIC 30 0.5 0\nHARMONIC_END") +
+                "TIME_LIST_1 1 0.29933 3 0.3\nWSE_OUT_TIMES_LIST 1\nVEL_OUT_TIMES_LIST 1\n" + more;
+    }
+    void write_cards(double hours, const std::string& more) const {
+        folder.write("case.korcards",
+                     cards + more + "DURATION_RUN " + std::to_string(hours) + " hrs\nEND_PARAMETERS\n");
+    }
+    program_run run(double hours, const std::string& more = "") const {
+        write_cards(hours, more);
+        return run_kor(folder, "case.korcards");
+    }
+    void finish(double hours, const std::string& more = "") const {
+        const program_run result = run(hours, more);
+        ASSERT_EQ(result.status, 0) << result.console;
+        EXPECT_FALSE(contains(result.console, " not found")) << result.console;
+    }
+    std::vector<double> values(const std::string& group, const std::string& path) const {
+        return plain_file_values(folder.file("case_" + group + ".h5"), "Simulation/" + path);
+    }
+
+    temp_folder folder;
+    std::string cards;
+};
+
+// A run of 3 hours, and one that is saved after 1.5, stops after 2.1 and is continued.
+struct interrupted_pair {
+    explicit interrupted_pair(const channel_grid& grid, const std::string& more = "")
+        : whole(grid, more), continued(grid, more) {}
+    void run() const {
+        whole.finish(3.0);
+        continued.finish(2.1, "HOT_START_TIME 1.5\n");
+        continued.finish(3.0, going_on);
+    }
+    double difference(const std::string& group, const std::string& name) const {
+        EXPECT_EQ(continued.values(group, name + "/Times"), whole.values(group, name + "/Times")) << name;
+        const std::vector<double> a = whole.values(group, name + "/Values"),
+                                  b = continued.values(group, name + "/Values");
+        if (a.empty() || a.size() != b.size()) return HUGE_VAL;
+        double largest = 0.0;
+        for (std::size_t n = 0; n < a.size(); ++n) largest = std::max(largest, std::abs(a[n] - b[n]));
+        return largest;
+    }
+    estuary whole, continued;
+};
+
+TEST(HotStartRun, FollowsTheUninterruptedRunWithEveryTimeOnce) {
+    for (const channel_grid& grid : channel_grids()) {
+        const interrupted_pair runs(grid);
+        runs.run();
+        const bool mesh = grid.name == std::string("mesh");
+        EXPECT_EQ(runs.whole.values("wse", "Water_Elevation/Times").size(), 10u);
+        EXPECT_LT(runs.difference("wse", "Water_Elevation"), mesh ? 1e-3 : 1e-4) << grid.name;
+        EXPECT_LT(runs.difference("vel", "Current_Velocity"), mesh ? 5e-3 : 1e-4) << grid.name;
+    }
+}
+
+TEST(HotStartRun, NamesASolutionFileThatItCannotContinue) {
+    const estuary river(channel_grids()[0]);
+    river.finish(0.9, "HOT_START_INTERVAL 0.3\n");
+    EXPECT_TRUE(contains(river.run(0.9, going_on).console, "This run adds nothing to them"));
+
+    std::filesystem::resize_file(river.folder.file("case_vel.h5"), 5000);
+    const program_run stopped = river.run(1.5, going_on);
+    EXPECT_EQ(stopped.status, 1);
+    EXPECT_TRUE(contains(stopped.console, "ERROR: Could not continue the solution file:\n  case_vel.h5"))
+        << stopped.console;
+    std::filesystem::remove(river.folder.file("case_vel.h5"));
+    river.finish(1.5, going_on);
+    EXPECT_EQ(river.values("vel", "Current_Velocity/Times").size(), 2u);
+}
+
+// The run spends most of its time on writing. It is ended from outside once it has saved a state.
+TEST(HotStartRun, GoesOnAfterASignal) {
+    for (const std::string signal : {"TERM", "HUP", "KILL"}) {
+        const estuary river(channel_grids()[0], "HOT_START_INTERVAL 0.1\nTIME_LIST_1 1 0 9000 0.1\n");
+        river.write_cards(9000, "");
+        const std::string ender =
+            "sh -c '(while [ ! -e Hot_Start.h5 ] && kill -0 $$; do sleep 0.05; done; kill -" + signal +
+            " $$) & exec \"$@\"' - ";
+        ASSERT_NE(run_kor(river.folder, "case.korcards", "", ender).status, 0);
+        const std::vector<double> saved =
+            plain_file_values(river.folder.file("Hot_Start.h5"), "Datasets/Current_Velocity/Times");
+        ASSERT_EQ(saved.size(), 1u) << signal;
+        if (signal == "KILL") {  // which may have damaged them
+            std::filesystem::remove(river.folder.file("case_wse.h5"));
+            std::filesystem::remove(river.folder.file("case_vel.h5"));
+        }
+        river.finish(saved[0] + 0.25, going_on);
+        const std::vector<double> times = river.values("vel", "Current_Velocity/Times");
+        EXPECT_EQ(long(times.size()), 4 + (signal == "KILL" ? 0 : std::lround(saved[0] * 10))) << signal;
+    }
+}
+
+TEST(HotStartRun, SurvivesADamagedState) {
+    const estuary river(channel_grids()[1]);
+    river.finish(0.1, "HOT_START_TIME 0.1\n");
+    river.write_cards(0.2, going_on);
+    for (const char* name : {"console.txt", "KOR_DIAG.txt"}) std::filesystem::remove(river.folder.file(name));
+    expect_damage_is_survived("case.korcards", read_files(river.folder));
+}
+
+// A plane surface that circles in a parabolic bowl without friction (Thacker 1981), over half a turn.
+struct bowl {
+    static constexpr double radius = 3000.0, depth = 10.0, orbit = 600.0, cell = 200.0;
+    static constexpr int side = 40, cells = side * side;
+    static constexpr double slope = 2.0 * orbit * depth / (radius * radius);
+    const double frequency = std::sqrt(2.0 * 9.81 * depth) / radius;
+    const double half_turn = std::numbers::pi / frequency;
+
+    static double x(int n) { return cell * (n % side + 0.5 - side / 2); }
+    static double y(int n) { return cell * (n / side + 0.5 - side / 2); }
+    double level(int n, double time) const {
+        return slope * (x(n) * std::cos(frequency * time) + y(n) * std::sin(frequency * time) - orbit / 2);
+    }
+
+    void write_text_state() const {
+        std::string levels, currents;
+        for (int n = 0; n < cells; ++n) {
+            levels += std::to_string(level(n, 0)) + "\n";
+            currents += "0 " + std::to_string(orbit * frequency) + "\n";
+        }
+        folder.write("state.dat", "DATASET\nBEGSCL\nND 1600\nNAME Water_Level\nTS 0 0\n" + levels +
+                                      "ENDDS\nBEGVEC\nND 1600\nNAME Current_Velocity\nTS 0 0\n" + currents +
+                                      "ENDDS\n");
+    }
+    void write_data_state() const {
+        zl_file file;
+        zlCreateFile(folder.file("state.h5"), file.out(), true);
+        for (const std::string name : {"eta", "u", "v"}) {
+            std::vector<float> values(cells, name == "v" ? float(orbit * frequency) : 0.0f);
+            if (name == "eta")
+                for (int n = 0; n < cells; ++n) values[n] = float(level(n, 0));
+            zl_group dataset;
+            zlCreateScalarDataset(file, "Datasets/" + name, "", "Hours", -1, dataset.out());
+            zlWriteScalarTimestep(dataset, 0.0, cells, values.data());
+        }
+    }
+    std::vector<double> levels_after_half_a_turn(const std::string& state) const {
+        const auto bed = [](double x, double y) {
+            return depth * (1.0 - (std::pow(x - 4000.0, 2) + std::pow(y - 4000.0, 2)) / (radius * radius));
+        };
+        write_cartesian_grid(folder.file("bowl_grid.h5"), side, side,
+                             {.depth = bed, .cell_size = cell, .uniform = true});
+        const std::string end = std::to_string(half_turn / 3600.0);
+        folder.write("bowl.korcards",
+                     "BATHYMETRY_DATASET bowl_grid.h5 'TestGrid/Datasets/Depth'\n"
+                     "GRID_CELL_TYPES 'TestGrid/PROPERTIES/CellTypes'\nMANNINGS_N_CONSTANT 0\n"
+                     "TURBULENCE_MODEL CONSTANT\nTEMPORAL_SCHEME THREE-LEVEL\nWSE_OUT_TIMES_LIST 1\n"
+                     "HYDRO_TIMESTEP " +
+                         std::to_string(half_turn / 40) + " sec\nDURATION_RUN " + end +
+                         " hrs\nTIME_SERIES_1 1 " + end + "\nINITIAL_CONDITION_FILE " + state +
+                         "\nEND_PARAMETERS\n");
+        const program_run result = run_kor(folder, "bowl.korcards");
+        EXPECT_EQ(result.status, 0) << result.console;
+        return plain_file_values(folder.file("bowl_sol.h5"), "Simulation/Water_Elevation/Values");
+    }
+    temp_folder folder;
+};
+
+TEST(InitialCondition, StartsTheWaterInABowl) {
+    const bowl from_text, from_data;
+    from_text.write_text_state();
+    from_data.write_data_state();
+    const std::vector<double> level = from_text.levels_after_half_a_turn("state.dat"),
+                              same = from_data.levels_after_half_a_turn("state.h5");
+    ASSERT_EQ(level.size(), std::size_t(bowl::cells));
+    ASSERT_EQ(same.size(), level.size());
+    double along = 0.0, across = 0.0, norm = 0.0;
+    for (int n = 0; n < bowl::cells; ++n) {
+        if (std::hypot(bowl::x(n), bowl::y(n)) > 1500.0) continue;
+        EXPECT_NEAR(same[n], level[n], 1e-3);
+        along += level[n] * bowl::x(n), across += level[n] * bowl::y(n), norm += bowl::x(n) * bowl::x(n);
+    }
+    // The moving shore, 30 cells across, costs an eighth of the slope.
+    EXPECT_NEAR(along / norm / bowl::slope, -0.9, 0.1);
+    EXPECT_NEAR(across / norm / bowl::slope, 0.0, 0.07);
+}
+
+}  // namespace
+}  // namespace kor
