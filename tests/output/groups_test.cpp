@@ -162,6 +162,16 @@ TEST_F(Groups, TextFilesBeginWithTheirFirstTimeAndGoOnAfterAHotStart) {
     EXPECT_EQ(text_dataset("eta").ntimes, 1);
 }
 
+TEST_F(Groups, ACellThatHasJustFallenDryLeavesTheLevelOfItsNodes) {
+    make_mesh_grid(4, 3);
+    flow_alloc();
+    node_weights_init();
+    flow.eta.fill(0.5f);
+    flow.eta(6) = -999.0f;  // it counts as wet until the next step
+    write(group_wse);
+    EXPECT_EQ(values("bay_sol.h5", "Water_Elevation/Values"), std::vector<double>(5 * 4, 0.5));
+}
+
 TEST_F(Groups, EachFailedStepAddsToTheDump) {
     output_init();
     set_clock(0.5f);

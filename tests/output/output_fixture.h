@@ -46,6 +46,7 @@ class output_test : public testing::Test {
         flow_dealloc();
         flow_default();
         steer_default();
+        steer.steer_run_mode = run_flow;
         sed = sed_state{};
         salinity = sal_state{};
         wind = wind_state{};

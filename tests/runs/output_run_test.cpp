@@ -82,7 +82,7 @@ TEST_F(OutputRun, StopsWithoutItsInitialState) {
 }
 
 TEST_F(OutputRun, ADivergentRunLeavesItsDump) {
-    const program_run result = run_basin("VARIABLE_TIMESTEP OFF\nDURATION_RAMP 0 hrs\nVELOCITY_MAX 0.001\n");
+    const program_run result = run_basin("VARIABLE_TIMESTEP OFF\nDEBUG_MODE ON\nVELOCITY_MAX 1e-6\n");
     EXPECT_EQ(result.status, 1);
     ASSERT_NE(result.console.find("Model is divergent"), std::string::npos) << result.console;
     EXPECT_EQ(values("case_diag.h5", "Simulation_diag/Depth_Debug/Values"), std::vector<double>(9 * 7, 5.0));
@@ -139,7 +139,7 @@ TEST_F(OutputRun, StatisticsAndSeriesAgreeWithTheSolution) {
     double highest = 0.0, wet = 0.0;
     for (std::size_t t = first_sample; t < first_sample + samples; ++t) {
         highest = std::max(highest, level[t * cells + deep]);
-        wet += level[t * cells + flat] != -999.0;
+        wet += current[2 * (t * cells + flat)] != -999.0;
     }
     EXPECT_EQ(statistic("Water_Level_Max", deep), highest);
     EXPECT_NEAR(highest, 0.5, 0.005);

@@ -36,10 +36,9 @@ dataset_table sediment_state() {
 }
 
 dataset_table model_state() {
-    // The level of a dry cell is -999, which must not enter the mean around a node.
     dataset_table table = {
         {always, "Water_Pressure", "m^2/s^2", all_cells, {flow.p}},
-        {always, "Water_Elevation", "m", wet_cells, {flow.eta}},
+        {always, "Water_Elevation", "m", all_cells, {flow.eta}},
         {always, "Current_Velocity", "m/s", all_cells, {flow.u, flow.v}},
     };
     if (sed.calc_sedtrans) append(table, sediment_state());
