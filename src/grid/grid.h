@@ -39,7 +39,12 @@ void grid_full2active_scal(std::span<const float> src, cell_array<float>& dst);
 void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell_array<float>& v);
 void grid_full2active_ids(std::span<int> ids);
 
-// Gives every dummy cell the value of the active cell that it adjoins.
-void grid_fill_dummy_cells(cell_array<float>& values);
+// Gives every dummy cell the value of the active cell that it adjoins; values(i) is a reference.
+template <class Values>
+void extend_to_ghosts(Values&& values) {
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (const int g = grid.cell2cell(k, i); g > grid.ncells) values(g) = values(i);
+}
 
 }  // namespace kor

@@ -45,12 +45,6 @@ void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell
     });
 }
 
-void grid_fill_dummy_cells(cell_array<float>& values) {
-    for (int i = 1; i <= grid.ncells; ++i)
-        for (int k = 1; k <= grid.ncface(i); ++k)
-            if (const int n = grid.cell2cell(k, i); n > grid.ncells) values(n) = values(i);
-}
-
 void grid_full2active_ids(std::span<int> ids) {
     const bool mesh = grid.grid_type == grid_mesh;  // its cells keep their numbers
     for (int& id : ids) {

@@ -33,7 +33,7 @@ radiation_stresses stresses_of_waves() {
         s.yy(i) = ((w.wunity(i) * w.wunity(i) + 1.0f) * n - 0.5f) * energy;
         s.xy(i) = n * energy * w.wunitx(i) * w.wunity(i);
     }
-    for (cell_array<float>* stress : {&s.xx, &s.xy, &s.yy}) grid_fill_dummy_cells(*stress);
+    for (cell_array<float>* stress : {&s.xx, &s.xy, &s.yy}) extend_to_ghosts(*stress);
     return s;
 }
 

@@ -57,9 +57,8 @@ bool saved_state::find(const std::string& name) {
     if (status < 0) return false;
     path_ = path;
 
+    if (zlIsSparseDataset(dataset)) return true;  // it names its cells
     int count = 0;
-    zelb_get_property_number(dataset, "Indices", count, status);
-    if (status >= 0) return true;  // a sparse dataset names its cells
     zelb_get_dataset_num_values(dataset, count, status);
     if (status < 0) refuse("The dataset cannot be read");
     if (count != grid.ncells_file)

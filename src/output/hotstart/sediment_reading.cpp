@@ -19,7 +19,7 @@ bool read_amounts(saved_state& file, const std::string& name, float& first_cell)
     cell_array<float> values(grid.ncells_total);
     std::copy_n(&first_cell, grid.ncells_total, values.begin());
     if (!file.read(name, values)) return false;
-    grid_fill_dummy_cells(values);
+    extend_to_ghosts(values);
     std::transform(values.begin(), values.end(), &first_cell,
                    [](float value) { return std::max(value, 0.0f); });
     return true;
@@ -30,7 +30,7 @@ void read_bed(saved_state& file) {
     if (!file.read("Depth", depth, saved_state::no_gaps))
         return diag_print_warning("Unable to find depths", "   Using grid depths as depths");
     diag_print_message("Read initial water depths: " + file.path());
-    grid_fill_dummy_cells(depth);
+    extend_to_ghosts(depth);
     for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
     sed.zb1 = grid.zb;
 }

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "base/array.h"
-#include "state/grid_def.h"
+#include "grid/grid.h"
 
 namespace kor {
 
@@ -47,13 +47,5 @@ cell_array<float> read_bed_dataset(const std::string& card, const std::string& f
                                    value_range range);
 // The diameters, m, of a percentile of a layer.
 cell_array<float> read_percentile(int layer, int percentile);
-
-// Every ghost cell takes the value of its active cell; values(i) is a reference.
-template <class Values>
-void extend_to_ghosts(Values&& values) {
-    for (int i = 1; i <= grid.ncells; ++i)
-        for (int k = 1; k <= grid.ncface(i); ++k)
-            if (const int g = grid.cell2cell(k, i); g > grid.ncells) values(g) = values(i);
-}
 
 }  // namespace kor
