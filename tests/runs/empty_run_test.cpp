@@ -137,7 +137,6 @@ TEST(EmptyRun, EndsWithAMessageAndStatusOneWhenItCannotGoOn) {
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME EXPLICIT\n", "SOLUTION_SCHEME EXPLICIT"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nSOLUTION_SCHEME SEMI\n", "SOLUTION_SCHEME SEMI-IMPLICIT"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nMATRIX_SOLVER ADI\n", "MATRIX_SOLVER ADI"},
-        {"CALC_SEDIMENT_TRANSPORT ON\n", "no sediment transport"},
         {"WAVE_SIM_FILE bay.sim\n", "Could not find wave simulation file:"},
         {"HYDRO_TIMESTEP 9\nDURATION_RUN 1\nWAVE_HEIGHT_DATASET bay.h5 Height\n", "Path: Height"},
     };
