@@ -134,7 +134,11 @@ void bed_fields::apply() {
 void current_fields::next_record() {
     constexpr int record_by_record = 1, first_record_always = 3;  // values of icur
     if (wave_is_steered() || wave.icur <= 0) return;
-    if (!in_) in_.emplace(wave.curr_file);
+    if (!in_) {
+        const input_place asked_for(
+            [] { return "icur is " + free_form(wave.icur) + " in " + wave.opts_file; });
+        in_.emplace(wave.curr_file);
+    }
     if (in_->line_number() == 0 || wave.icur != record_by_record) {
         in_->rewind();
         if (read_header(*in_, false) != header::fits)

@@ -57,8 +57,9 @@ void read_file_names(text_stream& in) {
     for (std::string_view line; in.next_line(line);) {
         const auto* entry = std::ranges::find_if(
             file_keywords, [&](const file_keyword& known) { return line.starts_with(known.keyword); });
-        if (entry == std::end(file_keywords)) continue;
-        const std::string name = wave.*entry->name = without_folder(columns(line, 7, 186));
+        const std::string name = without_folder(columns(line, 7, 186));
+        if (entry == std::end(file_keywords) || name.empty()) continue;
+        wave.*entry->name = name;
         zelb_named = zelb_named || entry->name == &wave_file_names::zelb_file;
         const std::size_t dot = name.find('.');
         if (!zelb_named) wave.zelb_file = name.substr(0, dot == std::string::npos ? 0 : dot) + "_out.h5";

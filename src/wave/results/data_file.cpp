@@ -62,7 +62,7 @@ bool write_step(zl_id parent, const wave_dataset& dataset, bool anew) {
 }
 
 void warn_not_written(const std::string& path) {
-    diag_print_warning(message_lines{"Could not write dataset: ", "  File: " + wave.zelb_file, "  Path: " + path});
+    diag_warn_lost_results({"Could not write dataset: ", "  File: " + wave.zelb_file, "  Path: " + path});
 }
 
 bool remove_old_file() {

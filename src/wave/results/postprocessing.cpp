@@ -110,8 +110,10 @@ int wave_uniform_columns() {
         !wave.feature_cells.empty() || boundary_varies())
         return 0;
     const auto varies = [](int i) {
-        return wave.col_varies2(i) || varies_across(wave.bfric, i) || varies_across(wave.mud_visc, i) ||
-               varies_across(wave.wind_u, i);
+        const auto inputs = {&wave.bfric,  &wave.mud_visc, &wave.curr_u,
+                             &wave.curr_v, &wave.wind_u,   &wave.wind_v};
+        return wave.col_varies2(i) ||
+               std::ranges::any_of(inputs, [&](auto* field) { return varies_across(*field, i); });
     };
     int columns = 0;
     while (columns + 1 < wave.ni_c && !varies(columns + 1)) ++columns;

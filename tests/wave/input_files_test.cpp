@@ -1,0 +1,307 @@
+// The wave model's set-up files: simulation file, options, depths, water levels, structures and fields.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "expectations.h"
+#include "state/wave_state.h"
+#include "support/wave_case.h"
+#include "wave/input/cycles.h"
+#include "wave/input/wave_input.h"
+#include "wave/wave.h"
+
+namespace kor {
+namespace {
+
+struct WaveInput : testing::Test, wave_case {
+    void spectra(int count, const std::string& rest = " 0 0 0.1 0", const test_sea& sea = {}) {
+        std::string text = sea.header();
+        for (int n = 1; n <= count; ++n) text += sea.record(std::to_string(n) + rest);
+        write("case.eng", text);
+    }
+};
+
+TEST_F(WaveInput, SimulationFileNamesEveryFileInItsOwnFolder) {
+    write("runs/bay.sim",
+          "KORX      100.5 200 30\nDEP   d:/other/bay.dep\nSPEC2     second.spc\nSPECX first.eng\n"
+          "ETA   tide.eta\nNOISE x.y\n\n");
+    wave_sim_read("runs/bay.sim");
+    EXPECT_EQ(wave.dep_file, "runs/bay.dep");
+    EXPECT_EQ(wave.spec2_file, "runs/second.spc");
+    EXPECT_EQ(wave.spec_file, "runs/first.eng");
+    EXPECT_EQ(wave.level_file, "runs/tide.eta");
+    EXPECT_EQ(wave.opts_file, "runs/options.std");
+    EXPECT_EQ(wave.zelb_file, "runs/tide_out.h5");
+    EXPECT_EQ(wave.wave_origin_x, 100.5);
+    EXPECT_FLOAT_EQ(wave.wave_grid_sin, 0.5f);
+
+    const struct {
+        const char *name, *text, *depth_file, *data_file;
+    } cases[] = {
+        {"runs/a.sim", "TUNDA     0 0 0\nZELB  mine.h5\nDEP   a.dep\n", "runs/a.dep", "runs/mine.h5"},
+        {"runs/a.sim", "kor       0 0 0\nDEP   a.dep\n", "runs/dep.in", "runs/kor-wave_out.h5"},
+        {"runs/a.sim", "QORBEL    0 0\nDEP   a.dep\n", "dep.in", "kor-wave_out.h5"},
+        {"none1.sim", "KOR       0 0 0\nDEP   a.dep\n", "dep.in", "kor-wave_out.h5"}};
+    for (const auto& c : cases) {
+        write(c.name, c.text);
+        wave_sim_read(c.name);
+        EXPECT_EQ(wave.dep_file, c.depth_file) << c.text;
+        EXPECT_EQ(wave.zelb_file, c.data_file) << c.text;
+    }
+}
+
+std::vector<float> all_options() {
+    const auto& w = wave;
+    std::vector<float> values = {w.akap, w.bf, w.ark, w.arkr};
+    for (const int value :
+         {w.iprp,  w.icur,  w.ibk,    w.irs,  w.kout, w.ibnd,  w.iwet,  w.ibf,   w.iark,  w.iarkr, w.iwvbk,
+          w.nonln, w.igrav, w.irunup, w.imud, w.iwnd, w.isolv, w.izelb, w.iproc, w.iview, w.iroll, w.inest})
+        values.push_back(float(value));
+    return values;
+}
+
+void read_options(const std::string& text) {
+    text_stream in = text_stream::from_text(text, "case.std");
+    wave_read_options(in);
+}
+
+TEST_F(WaveInput, BothFormsOfTheOptionsGiveTheSameSettings) {
+    const std::vector<float> expected = {2.5f, 0.02f, 0.8f, 0.6f, 3,  4,  5,  6,  -2, 7, 8,  9,  10,
+                                         11,   12,    13,   14,   15, 16, 17, 18, 19, 1, 20, 21, 1};
+    const std::vector<wave_cell> observed = {{1, 2}, {3, 4}}, nested = {{5, 6}};
+    for (const char* text :
+         {"3 4 5 6 -2 7 8 9 10 11 2.5 0.02 0.8 0.6 12 13 14 15 16 17 18 19 8 20 21\n1 2 99\n3 4\n1\n5 6\n",
+          "  !free\n0.6 !arkr\n0.8 !ark\n11 !iarkr\n10 !iark\n3 !iprp\n4 !icur\n5 !ibreak\n6 !irs\n\n-2 "
+          "!kout\n"
+          "1 2 3\n4\n7 !ibnd\n8 !iwet\n9 !ibf\n2.5 !akap\n0.02 !bf\n12 !iwvbk\n13 !nonln\n14 !igrav\n"
+          "15 !irunup\n16 !imud\n17 !iwnd\n18 !isolv\n19 !izelb\n8 !iproc\n20 !iview\n21 !iroll\n1 !inest\n5 "
+          "6\n"
+          "text ends the options\n0 !iprp\n"}) {
+        read_options(text);
+        EXPECT_EQ(all_options(), expected) << text;
+        EXPECT_EQ(wave.kout_cells, observed);
+        EXPECT_EQ(wave.nest_cells, nested);
+    }
+}
+
+TEST_F(WaveInput, OptionsAreLimitedAndOverridden) {
+    options("akap 5 ibf 1 bf 2 ark 3 iark 1 arkr 0.4 iwvbk 3");
+    const std::string console = run();
+    EXPECT_CONTAINS(console, "*** diffraction coef akap > 4, reset to 4 ***");
+    EXPECT_CONTAINS(console, "*** bed friction index bf > 3, reset to 1 ***");
+    EXPECT_CONTAINS(console,
+                    "\n 4.0000  1.0000  1.0000  0.0000   2       0       0       0       1       0\n");
+
+    const std::string values_24 = "9 9 2 9 -1 9 1 0 0 0 3.0 0 0.5 0.3 4 0 0 0 0 0 0 0 1 0";
+    write("std.dat", values_24);
+    read_options("0 0 1 1 0\n");
+    EXPECT_EQ(std::vector({wave.iprp, wave.ibk, wave.irs, wave.kout, wave.ibnd, wave.iwet, wave.iwvbk}),
+              std::vector({0, 2, 1, 0, 0, 1, 4}));
+    write("std.dat", values_24 + " 0");
+    read_options("0 0 3 1 0\n2 2\n");
+    EXPECT_EQ(wave.kout, -1);
+    EXPECT_EQ(wave.ibk, 3);
+}
+
+TEST_F(WaveInput, DepthsAreCleanedAndWidthsFollowTheFirstLine) {
+    const std::string rows = "1 2 -35\n0.005 5\n6\n";
+    const struct {
+        std::string text;
+        float last_dx, last_dy;
+        const char* message;
+    } cases[] = {{"3 2 25\n" + rows, 25, 25, ""},
+                 {"3 2 25 40\n" + rows, 25, 40, "Constant dy= 40"},
+                 {"3 2 25 999\n" + rows + "10 20\n30\n5 7\n", 30, 7, "*** Variable dx and dy arrays ***"},
+                 {"3 2 25 999\n" + rows + "10 20\n", 25, 25, "*** Incomplete dx dy arrays ***"}};
+    for (const auto& c : cases) {
+        write("case.dep", c.text);
+        EXPECT_CONTAINS(run(), c.message);
+        EXPECT_EQ(wave.dx_in(3), c.last_dx) << c.text;
+        EXPECT_EQ(wave.dy_in(2), c.last_dy) << c.text;
+    }
+    expect_values(wave.depth_base, {0.005f, 5, 6, 1, 2, -20});
+    EXPECT_FLOAT_EQ(wave.href, 0.78f);
+    EXPECT_FLOAT_EQ(wave.hs_in, 0.78f);  // the spectrum of 1 m cannot stand in 1 m of water
+    options("iwet 1");
+    run();
+    EXPECT_EQ(wave.depth_base(1, 1), -10.0f);
+}
+
+TEST_F(WaveInput, EachSpectrumHasItsWaterLevelsWithTheGapsFilled) {
+    depths(2, 5, 10, [](int i, int j) { return i == 1 ? 10 : 5 + j; });
+    write("eta.in", "title\n1\n1 1 1 1 1\n1 1 1 1 1\n2\n0.9 950\n0.6 0.6\n-999 0.3\n0.4 0.4\n-999 0.1\n\n");
+    for (const int count : {2, 3}) {  // the third spectrum finds no new field
+        spectra(count);
+        run();
+        expect_values(wave.level_base, {0.4, 0.1, 0.4, 0.4, 0.5, 0.3, 0.6, 0.6, 0.6, 0.0});
+        EXPECT_FLOAT_EQ(wave.tot_depth(2, 3), 8.3f);
+    }
+}
+
+TEST_F(WaveInput, StructuresFollowTheWaterLevel) {
+    depths(12, 5, 10, [](int, int) { return 1.5; });
+    write("case.struct",
+          "12\n2 3\n3 3 1 0.7\n4 3 3 1.0\n4 2 3 0.04\n4 4 3 9\n5 3 6 2.5\n6 3 7 1.0\n7 3 4 -1\n"
+          "8 3 5\n9 3 2 3.0\n10 3 2 -1\n13 3 1\n");
+    const auto field = [](double level) {
+        return "x\n" + field_rows(12, 5, [=](int, int) { return level; });
+    };
+    write("eta.in", "title\n" + field(0.3) + field(0.5));
+    for (const auto& [count, level] : {std::pair{1, 0.3f}, {2, 0.5f}}) {
+        spectra(count);
+        const std::string console = run();
+        const float expected[] = {-10,       0.7f,         1.5f + level, 2.5f + level, 1.5f + level,
+                                  1 + level, 1.5f + level, level - 3,    1.5f + level};
+        for (int i = 2; i <= 10; ++i) EXPECT_NEAR(wave.depth_in(i, 3), expected[i - 2], 1e-6) << i;
+        ASSERT_EQ(wave.barrier_cells.size(), 3u);
+        EXPECT_FLOAT_EQ(wave.barrier_cells[1].depth_before, 1.5f + level);
+        EXPECT_FLOAT_EQ(wave.mound_cells[1].value, -1.5f);
+        EXPECT_FLOAT_EQ(wave.mound_level(1), 1 + level);
+        EXPECT_FLOAT_EQ(wave.runup_cells[0].value, 3 - level);
+        EXPECT_FLOAT_EQ(wave.runup_cells[1].value, -1.5f - level);
+        EXPECT_EQ(wave.struc_col_min, 3);
+        EXPECT_EQ(wave.irs, 2);
+        for (const char* total :
+             {"1 Cell(s)= 2", "2 Cell(s)=   2", "3 Cell(s)= 1", "6 Cell(s)= 1", "4/5 Cell(s)= 2"})
+            EXPECT_CONTAINS(console, std::string("Total Struc ") + total);
+    }
+}
+
+TEST_F(WaveInput, RunUpCellsAreFoundOnTheBeach) {
+    depths(8, 3, 10, [](int i, int) { return 4 - i; });
+    options("irunup 1");
+    EXPECT_CONTAINS(run(), "*** Automatic Runup trigger ***");
+    ASSERT_EQ(wave.runup_cells.size(), 9u);  // depths 0, -1 and -2
+    EXPECT_EQ(wave.runup_cells[2].cell, (wave_cell{6, 1}));
+    EXPECT_EQ(wave.runup_cells[2].value, 2.0f);
+}
+
+TEST_F(WaveInput, LocalStructureFileGoesFirstUnlessItIsEmpty) {
+    write("case.struct", "1\n3 3\n");
+    for (const auto& [text, column] : {std::pair{"", 3}, {"1\n4 3\n", 4}}) {
+        write("struct.dat", text);
+        run();
+        EXPECT_EQ(wave.feature_cells.at(0).cell.i, column);
+    }
+}
+
+TEST_F(WaveInput, FrictionAndMud) {
+    options("ibf 1 bf 0.06");
+    run();
+    EXPECT_EQ(wave.ibf, 3);  // so large a coefficient is taken for Manning's n
+    EXPECT_NEAR(wave.bfric(2, 2), 0.0036 / std::cbrt(10.0), 1e-7);
+
+    write("friction.dat", "6 5\n" + field_rows(6, 5, [](int i, int j) { return 0.002 * (i - 1) * j; }));
+    write("mud.dat", "6 5 10\n" + field_rows(6, 5, [](int i, int j) { return 0.01 * i + 0.001 * j; }));
+    run();
+    EXPECT_FLOAT_EQ(wave.bfric(1, 4), 0.001f);
+    EXPECT_FLOAT_EQ(wave.bfric(3, 4), 0.016f);
+    EXPECT_FLOAT_EQ(wave.mud_visc(3, 4), 0.034f);
+    EXPECT_LT(wave.wv_height(5, 4), wave.wv_height(5, 2));
+
+    write("friction.dat", "6 5\n1 2\n");
+    options("ibf 1 bf 0.02 imud 1");
+    EXPECT_CONTAINS(run(), "*** Error reading friction field data ***");
+    EXPECT_FLOAT_EQ(wave.bfric(3, 4), 0.02f);
+    EXPECT_EQ(wave.mud_visc(3, 4), 0.0f);
+}
+
+std::string vector_records(int count) {
+    std::string text = "6 5\n";
+    for (int n = 1; n <= count; ++n)
+        text += std::to_string(100 + n) + "\n" +
+                field_rows(
+                    6, 5, [=](int, int) { return 0.2 * n; }, [](int i, int) { return 0.01 * i; });
+    return text;
+}
+
+std::vector<double> values_after(const std::string& console, const std::string& label) {
+    std::vector<double> values;
+    for (std::size_t at = console.find(label); at != std::string::npos; at = console.find(label, at + 1))
+        values.push_back(std::stod(console.substr(at + label.size(), 30)));
+    return values;
+}
+
+TEST_F(WaveInput, CurrentAndWindRecordsGoWithTheSpectra) {
+    const test_sea sea, calm{.height = 0};
+    write("case.eng", sea.header() + calm.record("1 0 0 0.1 0") + sea.record("2 0 0 0.1 0"));
+    write("current.in", vector_records(2));
+    options("icur 1 igrav 1");
+    run();
+    EXPECT_FLOAT_EQ(wave.curr_u(2, 2), 1.2f * 0.4f);  // the calm has used up its record
+    EXPECT_FLOAT_EQ(wave.curr_v_face(3, 2), 1.2f * 0.025f);
+
+    spectra(3);
+    write("wind.dat", vector_records(2));
+    options("icur 1 iprp 0");
+    std::string console = run();
+    EXPECT_EQ(values_after(console, "Current Index ="), std::vector({101.0, 102.0, 101.0}));
+    EXPECT_EQ(values_after(console, "Wind Index ="), std::vector({101.0, 102.0, 101.0}));
+    EXPECT_NEAR(wave.wind_speed, 0.1, 0.003);  // half the mean
+
+    console = run();  // the counter file makes this the second cycle
+    EXPECT_EQ(values_after(console, "Wind Index ="), std::vector({101.0, 102.0, 101.0, 102.0}));
+    EXPECT_EQ(values_after(console, "You are in Cycle"), std::vector({2.0, 2.0}));
+    options("iprp 0 iwnd 1");
+    EXPECT_EQ(count_of(run(), "Wind Index"), 0);
+}
+
+TEST(WaveCycles, LabelInTheNameOfTheSimulationFile) {
+    const std::tuple<const char*, bool, int> cases[] = {{"1wvsteer.sim", true, 1},
+                                                        {"runs/17wvsteer.sim", true, 17},
+                                                        {"c:\\a\\2wvsteer.sim", true, 2},
+                                                        {"3/wvsteer.sim", true, 0},
+                                                        {"bay1wvsteer.sim", true, 0},
+                                                        {"1wvsteer/run.sim", false, 0},
+                                                        {"a", false, 0}};
+    for (const auto& [name, labelled, cycle] : cases) {
+        EXPECT_EQ(read_cycle_label(name).labelled, labelled) << name;
+        EXPECT_EQ(read_cycle_label(name).cycle, cycle) << name;
+    }
+}
+
+TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
+    const std::string head = test_sea().header(), rows = field_rows(6, 5, [](int, int) { return 0.1; });
+    const struct {
+        std::string options, file, text, message;
+    } cases[] = {
+        {"", "case.dep", "2501 5 10\n", "and has a limit of NI = 2500, NJ = 2500"},
+        {"", "case.dep", "0 5 10\n", "case.dep, line 1 (the last): 0 5 10"},
+        {"", "case.dep", "2 2 10\n1 x\n1 1\n", "case.dep, line 2: 1 x"},
+        {"", "case.dep", "2500 2500 10\n1 1\n", "Could not read the depths"},
+        {"", "case.dep", "1 1 10 999\n1\n10\n-4\n", "case.dep gives the width -4"},
+        {"", "case.dep", "1 2 10 999\n1\n1\n10\n4\n", "The list of row widths ends too early"},
+        {"", "case.std", "!irs\n", "case.std, line 1 (the last): !irs"},
+        {"", "case.std", "1 0 0 0 2\n1 1\n", "Could not read an observation or nest cell"},
+        {"", "case.std", "4001 !kout\n", "case.std asks for 4001"},
+        {"", "case.std", "1 !inest\n7 1\n", "Nest cell 7 1 lies outside the wave grid of 6 by 5 cells"},
+        {"", "case.eng", "51 35\n",
+         "ERROR: Number of input frequencies 51\n  is larger than then maximum value of 50"},
+        {"", "case.eng", "2 35\n0.1 0.2\n", "at least three frequencies"},
+        {"", "case.eng", "3 35\n0.1 0.3 0.2\n", "positive and ascending"},
+        {"", "case.eng", head + "7 0 north 0.1 0\n", "case.eng, line 3 (the last): 7 0 north"},
+        {"", "case.eng", head + "7 0 0 0.1 0\n1 *****\n", "energies of spectrum 7\n  case.eng, line 4"},
+        {"", "case.eng", head + "7 0 0 0.1 0\n175*-1\n", "Spectrum 7 has the energy -1"},
+        {"iview 2", "wave.spc", "3 35\n1 2 3\n", "wave.spc has 3 and 35"},
+        {"ibnd 1", "nest.dat", test_sea().header("2 0"), "no whole cycle"},
+        {"iark 2", "forward.dat", "6 5 10.01\n" + rows, "Wrong forward reflection field file"},
+        {"iarkr 2", "backward.dat", "5 6 10\n" + rows, "Wrong backward reflection field file"},
+        {"", "mud.dat", "6 5 11\n" + rows, "Wrong mud field file"},
+        {"ibf 1", "friction.dat", "6 4\n" + rows, "Wrong friction field file"},
+        {"icur 1", "current.in", "5 6\n", " current field size does not match depth grid size"},
+        {"icur 1", "current.in", vector_records(1) + "next\n", "Current Input Index Error"},
+        {"iprp 0", "wind.dat", "6 5\n1\n" + rows, "Could not read the wind field"},
+        {"", "wind1.dat", "one\n", "wind1.dat, line 1"},
+        {"", "block.dat", "2\n3 3\n", "Could not read a blocked cell"},
+    };
+    for (const auto& c : cases) {
+        wave_case damaged;
+        damaged.options(c.options);
+        damaged.write(c.file, c.text);
+        EXPECT_CONTAINS(damaged.run(), c.message);
+        EXPECT_TRUE(damaged.stopped) << c.text;
+    }
+}
+
+}  // namespace
+}  // namespace kor

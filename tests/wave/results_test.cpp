@@ -1,0 +1,314 @@
+// What the wave model reports: forcing, set-up, and the layout of its text files and datasets.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "datafile/plain_hdf5.h"
+#include "expectations.h"
+#include "state/flow_state.h"
+#include "state/steer_state.h"
+#include "support/wave_case.h"
+#include "wave/pass_storage.h"
+#include "wave/results/wave_results.h"
+#include "wave/wave_cells.h"
+
+namespace kor {
+namespace {
+
+// Results laid out by hand, 5 m deep; the wind's direction keeps the columns from being evened out.
+struct WaveResults : testing::Test, wave_case {
+    ~WaveResults() override { timing = {}; }
+
+    static void lay_out(int ni, int nj, int corner = lower_left) {
+        wave = {};
+        wave.ni = ni;
+        wave.nj = nj;
+        wave.dx = 10;
+        wave.dx_in.alloc(ni, 10);
+        wave.dy_in.alloc(nj, 10);
+        wave.depth_file.alloc(ni, nj, 5);
+        wave.wind_dir = 0.1f;
+        wave.spec_time = 7;
+        begin_pass(only_pass, corner);
+    }
+    static void begin_pass(int pass, int corner) {
+        wave.wave_pass = pass;
+        wave_alloc_boundary_rows();
+        wave_alloc_pass(corner);
+        wave.tot_depth.fill(5);
+    }
+    static void write_results() {
+        wave_text_files files;
+        files.open_fields({});
+        files.open_points({});
+        wave_postproc(files);
+    }
+};
+
+TEST_F(WaveResults, ForcingIsMinusTheDivergenceOfTheStresses) {
+    lay_out(6, 5);
+    for_each_wave_cell([](int i, int j) {
+        wave.rs_xx(i, j) = 0.5f * float(i * i);
+        wave.rs_xy(i, j) = float(2 * i + 3 * j);
+        wave.rs_yy(i, j) = float(4 * j);
+    });
+    wave_fields();
+    for_each_wave_cell([](int i, int j) {
+        EXPECT_NEAR(wave.rs_gradx(i, j), -0.1 * i - 0.3, 1e-6);
+        EXPECT_NEAR(wave.rs_grady(i, j), -0.2 - 0.4, 1e-6);
+    });
+
+    wave.rs_gradx.fill(0);
+    wave.rs_grady.fill(0);
+    wave.tot_depth(4, 3) = 0;
+    wave_fields();
+    EXPECT_EQ(wave.rs_gradx(4, 3), 0.0f);
+    for (const int j : {3, 4})
+        EXPECT_NEAR(std::hypot(wave.rs_gradx(3, j), wave.rs_grady(3, j)), 0.00707, 1e-5);
+    EXPECT_NEAR(wave.rs_grady(2, 3), -0.6, 1e-6);
+}
+
+TEST_F(WaveResults, RollerCarriesBreakingShorewards) {
+    lay_out(4, 3);
+    wave.ibk = 2;
+    wave.iroll = 1;
+    wave.wv_height_calc.fill(1);
+    wave.wv_period.fill(wave_pi);
+    wave.wv_wavenum.fill(0.4f);  // 5 m/s
+    for (int j = 1; j <= 3; ++j) wave.brk_diss(2, j) = -0.2f;
+    wave_fields();
+    EXPECT_NEAR(wave.rs_xx(2, 1), 10 * 0.25 * 0.2 / 5, 1e-6);
+    EXPECT_NEAR(wave.rs_xx(3, 2), 0.1 * (1 - 10 * 0.025 * 9.806 / 25), 1e-6);
+}
+
+TEST_F(WaveResults, TwoPassesAddTheirEnergiesAndForces) {
+    lay_out(4, 3);
+    wave.irs = 2;
+    wave.iwet = -1;
+    const auto sea = [](float height, float period, float direction, float stress) {
+        wave.wv_height_calc(1, 1) = wave.wv_height_calc(4, 3) = height;
+        wave.wv_period.fill(period);
+        wave.wv_dir.fill(direction);
+        for_each_wave_cell([&](int i, int j) { wave.rs_xx(i, j) = stress * float(i); });
+        wave_fields();
+    };
+    begin_pass(first_pass, lower_left);
+    sea(2, 10, 45, -3);
+    wave.wv_height2 = wave.wv_height_calc;
+    wave.wv_period2 = wave.wv_period;
+    wave.wv_dir2 = wave.wv_dir;
+    wave.swell_dir(2, 1) = 20;
+    wave.brk_flag(2, 1) = 1;
+    wave.wv_setup(1, 1) = 0.25f;
+    write_results();
+    EXPECT_CONTAINS(read("setup.dat"), " 7\n  0.000  0.000  0.000\n");
+    EXPECT_CONTAINS(read("setup.dat"), "  0.000  0.000  0.250\n   1.0000   0.0000   0.0000\n");
+    EXPECT_CONTAINS(read("setup.dat"), "    0.    0.    1.\n    0.    0.    0.\n");
+
+    begin_pass(second_pass, upper_right);
+    sea(2, 6, -45, -1);
+    write_results();
+    EXPECT_FLOAT_EQ(wave.wv_height(1, 1), std::sqrt(8.0f));
+    EXPECT_FLOAT_EQ(wave.wv_period(1, 1), 8);
+    EXPECT_NEAR(wave.wv_dir(1, 1), 90, 1e-3);
+    EXPECT_FLOAT_EQ(wave.rs_gradx(2, 2), 0.1f - 0.3f);
+    EXPECT_FLOAT_EQ(wave.swell_dir(3, 3), 20);
+    EXPECT_EQ(wave.brk_flag(3, 3), 1);
+    EXPECT_EQ(wave.wv_setup(4, 3), 0.25f);
+}
+
+TEST_F(WaveResults, SetUpLevels) {
+    const struct {
+        int irs, irunup;
+        float setup, height, depth, bed, reported_setup, level;
+    } cases[] = {{1, 0, 0.0f, 1, 5, 5, 0.0f, 0.8f},         {1, 2, 0.0f, 1, 5, 5, 0.0f, 0.5f},
+                 {2, 0, -0.02f, 1, 5, 5, 0.28f, 0.78f},     {2, 0, 0.2f, 0.2f, 1, 1, 0.5f, 0.8f},
+                 {2, 2, 0.2f, 0.2f, 1, 1, 0.2f, 0.5f},      {2, 0, 0.0f, 0, -2, -2, 0.0f, 0.0f},
+                 {2, 0, 0.0f, 0.2f, 0.01f, -1, 1.1f, 0.55f}};
+    for (const auto& c : cases) {
+        lay_out(3, 3);
+        wave.irs = c.irs;
+        wave.irunup = c.irunup;
+        wave.water_level = 0.3f;
+        wave.wv_setup(2, 2) = c.setup;
+        wave.wv_height(2, 2) = c.height;
+        wave.tot_depth(2, 2) = c.depth;
+        wave.depth_file(2, 2) = c.bed;
+        wave_setup_levels();
+        EXPECT_NEAR(wave.wv_setup(2, 2), c.reported_setup, 1e-6) << &c - cases;
+        EXPECT_NEAR(wave.setup_level(2, 2), c.level, 1e-6) << &c - cases;
+    }
+}
+
+std::string repeated(const std::string& field, int count) {
+    std::string text;
+    while (count-- > 0) text += field;
+    return text;
+}
+
+TEST_F(WaveResults, FieldFilesAreTheSameFromEveryCorner) {
+    const auto block = [](const std::string& usual, const std::string& marked) {
+        return repeated(usual, 16) + "\n" + marked + "\n" + repeated(usual, 16) + "\n" + usual + "\n";
+    };
+    for (int corner = 0; corner < 4; ++corner) {
+        lay_out(17, 2, corner);
+        wave.ibk = 1;
+        wave.irs = 2;
+        wave.spec_date = 2013051;
+        wave.spec_time = 600;
+        const wave_orientation turn = wave.orientation();
+        const auto [i, j] = turn.to_comp({17, 2});
+        wave.wv_height_calc(i, j) = 1.2346f;
+        wave.wv_period.fill(8);
+        wave.wv_period(i, j) = 1000;
+        wave.wv_dir.fill(10 - turn.degrees());
+        wave.wv_dir(i, j) = -500;
+        wave.wv_setup(i, j) = -0.05f;
+        wave.brk_flag(i, j) = 1;
+        wave.rs_gradx(i, j) = turn.vec_to_comp({0.25f, -0.5f}).x;
+        wave.rs_grady(i, j) = turn.vec_to_comp({0.25f, -0.5f}).y;
+        write_results();
+
+        const std::string head = " 17 2 10\n 201305100600\n";
+        EXPECT_EQ(read("wavfld"),
+                  head + block("  0.000", "  1.235") + block("  8.0", "*****") + block("  10.0", " -99.9"));
+        EXPECT_EQ(read("break"), head + block("    0", "    1"));
+        EXPECT_EQ(read("setup.wav"), head + block("  0.000", " -0.050") + block("   0.0000", "   0.5673") +
+                                         block("   10.", " -280."));
+        EXPECT_EQ(read("radstress"), head + repeated(" 0", 32) + " 0.25 -0.5\n" + repeated(" 0", 34) + "\n");
+    }
+}
+
+TEST_F(WaveResults, PointFilesToTheColumn) {
+    lay_out(4, 3, lower_right);
+    wave.wave_origin_x = 500000;
+    wave.wave_grid_sin = 1;
+    wave.wave_grid_cos = 0;
+    wave.wave_grid_angle = 90;
+    wave.kout = wave.inest = wave.icur = 1;
+    wave.kout_cells = wave.nest_cells = {{3, 2}};
+    wave.iprp_run = 0;
+    wave.nf_in = 6;
+    for (int f = 1; f <= 6; ++f) wave.freq_in(f) = 0.125f * float(f);
+    wave.nf_calc = wave.nd_in = wave.nd_calc = 2;
+    wave.freq_calc(1) = 0.25f;
+    wave.freq_calc(2) = 0.5f;
+    wave.spec_save.alloc(2, 2, 2, 1.0f);
+    wave.spec_save(1, 2, 1) = wave.spec_save(2, 2, 1) = 3;
+    wave.wv_height_calc(2, 2) = 1.5f;
+    wave.wv_period(2, 2) = 8;
+    wave.wv_dir(2, 2) = 10;
+    wave.swell_height(2, 2) = 1.25f;
+    wave.sea_period(2, 2) = 4;
+    wave.curr_u(1, 2) = 0.5f;
+    wave.water_level = 0.25f;
+    write_results();
+
+    const std::string frequencies =
+        "  0.1250000E+00  0.2500000E+00  0.3750000E+00  0.5000000E+00  0.6250000E+00\n  0.7500000E+00\n";
+    const std::string rows =
+        "    0.000    0.000\n    1.000    1.000\n    2.000    1.000\n    3.000    1.000\n"
+        "    1.500    0.500\n    0.000    0.000\n";
+    EXPECT_EQ(read("spec.out"), " 6 2\n" + frequencies + "            7    3    2   90   1.500\n" + rows);
+    EXPECT_EQ(read("selhts.out"),
+              "            7    3    2  1.500  8.00  100.0    1.25  0.00    0.0    0.00  4.00"
+              "    0.0     0  1.000   1.25\n");
+    EXPECT_EQ(read("nest.out"),
+              " 6 2 1 90\n" + frequencies +
+                  "            7    0.00    5.73  0.1250    0.25      499985.00          25.00   1.500\n" +
+                  rows);
+}
+
+TEST_F(WaveResults, LatticeOfPointsIsInterpolated) {
+    lay_out(4, 3);
+    wave.wave_origin_x = 100;
+    for_each_wave_cell([](int i, int j) {
+        wave.wv_height_calc(i, j) = i == 4 ? 0 : float(i + 2 * j);
+        wave.wv_period(i, j) = i == 4 ? 1 : 8;
+        wave.wv_dir(i, j) = 30;
+    });
+    write("simgrid.dat", "97 0 0\n3 1 20\n");
+    write_results();
+    EXPECT_EQ(read("wave.pts"),
+              "       7\n"
+              "     107.000      10.000   4.20    8.0   30.0\n"
+              "     127.000      10.000   6.00    8.0   30.0\n"
+              "     147.000      10.000   0.00    1.0    0.0\n");
+}
+
+TEST_F(WaveResults, NestSpectraOfTheFastModeKeepTheirHeight) {
+    const test_sea sea{.narrowness = 4};
+    write("case.eng", sea.header() + sea.record("1 0 0 0.1 0"));
+    options("iprp -1 inest 1 1 3");
+    EXPECT_CONTAINS(run(), "New Total Direction Bins = 5");
+    const std::vector<double> values = numbers_in(read("nest.out"));
+    ASSERT_EQ(values.size(), 9 + 8 + 175u);
+    double energy = 0;
+    for (std::size_t n = 17; n < values.size(); ++n) energy += values[n] * 0.01 * M_PI / 36;
+    EXPECT_NEAR(4 * std::sqrt(energy), values[16], 0.002);
+}
+
+// The datasets of the data file, each with its shape and location.
+std::string datasets_of(const std::string& name) {
+    const hid_t file = H5Fopen(name.c_str(), H5F_ACC_RDONLY, H5P_DEFAULT);
+    std::string text;
+    for (const std::string set : {"Wave", "RadStress", "Height", "Period", "Direction",
+                                  "Breaking_Dissipation", "Depth", "Water_Level", "Currents"}) {
+        if (H5Lexists(file, ("Dataset/" + set).c_str(), H5P_DEFAULT) <= 0) continue;
+        const hid_t group = H5Gopen2(file, ("Dataset/" + set).c_str(), H5P_DEFAULT);
+        const std::string shape = plain_dataset(group, "Values");
+        text += set + " " + shape.substr(0, shape.find(']') + 1);
+        for (const char* attribute : {"DatasetLocation", "DatasetLocationI", "DatasetLocationJ", "Reftime"})
+            if (H5Aexists(group, attribute) > 0) text += " " + plain_attribute_value(group, attribute);
+        EXPECT_EQ(plain_attribute_value(group, "TimeUnits"), "Hours");
+        text += "\n";
+        H5Gclose(group);
+    }
+    H5Fclose(file);
+    return text;
+}
+
+std::vector<double> stored(const std::string& name) {
+    return plain_file_values("case_out.h5", "Dataset/" + name);
+}
+
+TEST_F(WaveResults, DataFileOfARunAlone) {
+    place_grid("0 0 5");
+    options("izelb 1");
+    const test_sea sea{.direction = -10};
+    write("case.eng", sea.header() + sea.record("3 0 0 0.1 0") + sea.record("6 0 0 0.1 0"));
+    run();
+    run();  // begins the file afresh
+    EXPECT_EQ(datasets_of("case_out.h5"),
+              "Wave float [2 30 2] 0 0\nHeight float [2 30] 0\nPeriod float [2 30] 0\n"
+              "Direction float [2 30] 0\n");
+    EXPECT_EQ(stored("Height/Times"), std::vector({3.0, 6.0}));
+    EXPECT_NEAR(stored("Direction/Values")[12], 355, 0.1);
+    EXPECT_NEAR(stored("Wave/Values")[25], -std::sin(M_PI / 36), 0.003);
+    EXPECT_FALSE(std::filesystem::exists("case.wav"));
+}
+
+TEST_F(WaveResults, DataFileOfASteeredRun) {
+    place_grid("0 0 90");
+    options("izelb 1 ibreak 2");
+    timing.ref_julian = 2450;
+    timing.time_sec_dp = 7200;
+    steer.steering_interval = 1800;
+    run_steered(1);
+    wave.level_base(2, 1) = 0.5f;
+    wave.curr_u_base(2, 1) = 0.25f;
+    run_steered(2);
+    EXPECT_EQ(
+        datasets_of("case_out.h5"),
+        "Wave float [2 30 2] 0 0 2450\nRadStress float [2 30 2] 0 0 2450\nHeight float [2 30] 0 2450\n"
+        "Period float [2 30] 0 2450\nDirection float [2 30] 0 2450\nBreaking_Dissipation float [2 30] 0 "
+        "2450\n"
+        "Depth float [2 30] 0 2450\nWater_Level float [2 30] 0 2450\nCurrents float [2 30 2] 0 4 2450\n");
+    EXPECT_EQ(stored("Depth/Times"), std::vector({2.0, 2.5}));
+    EXPECT_EQ(stored("Depth/Values")[31], 10.5);
+    EXPECT_EQ(stored("Water_Level/Values")[31], 0.5);
+    EXPECT_NEAR(stored("Currents/Values")[63], 0.25, 1e-6);
+}
+
+}  // namespace
+}  // namespace kor

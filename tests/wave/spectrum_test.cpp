@@ -1,0 +1,233 @@
+// The wave model's input spectra: the order in which they are read, and what is done to them before the
+// march.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numeric>
+
+#include "expectations.h"
+#include "state/flow_state.h"
+#include "state/output_state.h"
+#include "state/steer_state.h"
+#include "state/wave_state.h"
+#include "support/wave_case.h"
+#include "wave/pass/wave_pass.h"
+
+namespace kor {
+namespace {
+
+struct WaveSpectrum : testing::Test, wave_case {
+    ~WaveSpectrum() override {
+        hotstart = {};
+        timing = {};
+    }
+    std::string run_sea(const test_sea& sea, const std::string& first_line = "1 0 0 0 0") {
+        write("case.eng", sea.header() + sea.record(first_line));
+        return run();
+    }
+    // Spectrum n is n / 2 m high.
+    static std::string rising_seas(int count, const std::string& nested = "") {
+        std::string text = test_sea().header(nested);
+        for (int n = 1; n <= count; ++n)
+            text += test_sea{.height = 0.5 * n}.record(std::to_string(n) + " 9 0 0.1 0 0 0 " +
+                                                       std::to_string(0.5 * n));
+        return text;
+    }
+    static int spectrum_in_hand() { return int(std::lround(2 * wave.hs_in)); }
+};
+
+float prepared_height() {
+    return 4 * std::sqrt(std::accumulate(wave.spec2d.begin(), wave.spec2d.end(), 0.0f));
+}
+
+float prepared_direction() {
+    float x = 0, y = 0;
+    for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
+        for (int f = 1; f <= wave.nf_calc; ++f) {
+            x += wave.spec2d(f, d) * wave.dir_cos(d);
+            y += wave.spec2d(f, d) * wave.dir_sin(d);
+        }
+    return std::atan2(y, x) / wave_deg2rad;
+}
+
+TEST_F(WaveSpectrum, StampsAreTakenApartAndShown) {
+    const std::tuple<const char*, int, int, const char*> cases[] = {
+        {"201305211230", 2013052, 11230, " 201305211230"},
+        {"201305100600", 2013051, 600, " 201305100600"},
+        {"2013052112", 20130, 52112, "   2013052112"},
+        {"13052112", 0, 13052112, "13052112"},
+        {"0", 0, 1, "       1"}};
+    for (const auto& [stamp, date, time, shown] : cases) {
+        EXPECT_CONTAINS(run_sea({}, stamp + std::string(" 0 0 0 0")),
+                        "\nWave Input Index =" + std::string(shown) + "\n");
+        EXPECT_EQ(wave.spec_date, date);
+        EXPECT_EQ(wave.spec_time, time);
+    }
+}
+
+TEST_F(WaveSpectrum, SteeredCallsTakeOneEachAndBeginTheFileAgain) {
+    write("case.eng", rising_seas(2));
+    run_steered(1);
+    EXPECT_EQ(wave.irs, 1);
+    for (const char* name : {"case.sim", "case.std", "case.dep"}) std::filesystem::remove(name);
+    wave.level_base.fill(0.5f);
+    wave.curr_u_base(2, 2) = -999.0f;
+    wave.dry_base(4, 3) = 1;
+    for (const auto& [call, spectrum, index] : {std::tuple{2, 2, 2}, {3, 1, 3}, {4, 2, 4}}) {
+        EXPECT_EQ(count_of(run_steered(call), "*** Reset Input Spectrum ***"), call == 3);
+        EXPECT_EQ(spectrum_in_hand(), spectrum);
+        EXPECT_EQ(wave.spec_time, index);
+        EXPECT_EQ(wave.wind_speed, 0.0f);
+    }
+    EXPECT_EQ(wave.tot_depth(2, 2), 10.5f);
+    EXPECT_EQ(wave.curr_u(2, 2), 0.0f);
+    EXPECT_EQ(wave.tot_depth(4, 3), wave_land_depth);
+}
+
+TEST_F(WaveSpectrum, WarmStartGetsTheSpectrumOfAnUninterruptedRun) {
+    write("case.eng", rising_seas(3));
+    hotstart.cold_start = false;
+    steer.steering_interval = 10800;
+    for (const auto& [time, skipped, spectrum] : {std::tuple{25000.0f, "2", 3}, {44000.0f, "4", 2}}) {
+        timing.time_sec = time;
+        EXPECT_CONTAINS(run_steered(1), "Skipping  " + std::string(skipped) + " spectra");
+        EXPECT_EQ(spectrum_in_hand(), spectrum);
+    }
+    write("case.eng", test_sea().header());
+    EXPECT_CONTAINS(run_steered(1), "ERROR: end of file encountered reading boundary spectrum");
+}
+
+TEST_F(WaveSpectrum, LabelledRunsContinueTheirInputsAndOutputs) {
+    options("ibnd 1 iwet -2 izelb 1 inest 1 3 3");
+    write("nest.dat", rising_seas(2, "1 0"));
+    write("nest1.dat", "7\n");
+    for (const int cycle : {1, 2, 3}) {
+        const std::string name = std::to_string(cycle) + "wvsteer.sim";
+        place_grid("0 0 0", name);
+        EXPECT_EQ(count_of(run(name), "*** Reset Input Spectrum to No. 2"), cycle == 3);
+        EXPECT_EQ(spectrum_in_hand(), std::min(cycle, 2));
+        EXPECT_EQ(numbers_in(read("nest1.dat")), std::vector{double(cycle)});
+        EXPECT_EQ(numbers_in(read("case.wav")).size(), 3 + 91u);
+        const std::vector<double> total = numbers_in(read("total.wav"));
+        ASSERT_EQ(total.size(), 3 + 91u * cycle);
+        EXPECT_EQ(total[3 + 91 * (cycle - 1)], cycle);
+        EXPECT_EQ(numbers_in(read("nst.dat")).size(), 9 + (8 + 175u) * cycle);
+    }
+    EXPECT_FALSE(std::filesystem::exists("case_out.h5"));
+
+    write("nest1.dat", "0\n");
+    EXPECT_EQ(count_of(run(), "Wave Input Index"), 2);  // without a label: all that there are, and no more
+}
+
+TEST_F(WaveSpectrum, SecondWaveFileGoesOnFromCycleToCycle) {
+    options("iview 2");
+    write("wave.spc", rising_seas(2));
+    for (const auto& [cycle, spectrum] : {std::pair{1, 1}, {2, 2}, {3, 1}}) {
+        const std::string name = std::to_string(cycle) + "wvsteer.sim";
+        place_grid("0 0 0", name);
+        run(name);
+        EXPECT_EQ(spectrum_in_hand(), spectrum);
+        EXPECT_EQ(numbers_in(read("wave1.dat")), std::vector{double(spectrum)});
+    }
+}
+
+TEST_F(WaveSpectrum, FastModeKeepsHeightAndDirection) {
+    options("iprp -1");
+    const struct {
+        double direction, narrowness;
+        const char* message;
+    } cases[] = {{-8, 200, "New Bin Indices = 13 19"},
+                 {-63, 200, "New Bin Indices = 5 11"},
+                 {62, 200, "New Bin Indices = 24 30"},
+                 {20, 10, "New Total Direction Bins = 5"}};
+    for (const auto& c : cases) {
+        EXPECT_CONTAINS(run_sea({.direction = c.direction, .narrowness = c.narrowness}), c.message);
+        EXPECT_NEAR(prepared_height(), 1.0, 1e-4);
+        EXPECT_NEAR(prepared_direction(), c.direction, 4.0);
+    }
+    EXPECT_CONTAINS(run_sea({}, "1 5 0 0 0"), "New Total Direction Bins = 7");
+    EXPECT_FLOAT_EQ(wave.dtheta, wave_pi / 8);
+}
+
+TEST_F(WaveSpectrum, WeakTailsGoIntoThePeak) {
+    run_sea({.peak = 0.12, .frequencies = 17, .lowest = 0.05});
+    EXPECT_EQ(wave.nf_calc, 7);  // exp(-9 / 4) is above 5 % of the peak, exp(-16 / 4) is not
+    EXPECT_FLOAT_EQ(wave.freq_calc(1), 0.09f);
+    EXPECT_EQ(wave.fp_bin, 4);
+    EXPECT_FLOAT_EQ(wave.wave_tp, 1 / 0.12f);
+    EXPECT_NEAR(prepared_height(), 1.0, 1e-4);
+}
+
+TEST_F(WaveSpectrum, LongSpectraAreRegroupedAboutThePeak) {
+    options("iprp 0");
+    for (const double peak : {0.13, 0.14, 0.15}) {
+        run_sea({.peak = peak, .frequencies = 18, .lowest = 0.05}, "1 4 0 0 0");
+        EXPECT_EQ(wave.nf_calc, 6 + 1);  // wind adds a bin
+        EXPECT_FLOAT_EQ(wave.freq_calc(wave.fp_bin), float(peak));
+        EXPECT_NEAR(wave.dfreq_calc(7), 0.03, 1e-6);
+        EXPECT_NEAR(prepared_height(), 1.0, 1e-3);
+    }
+}
+
+TEST_F(WaveSpectrum, WindMakesASeaWhereThereIsNone) {
+    options("iprp 0");
+    run_sea({.height = 0, .frequencies = 6, .lowest = 0.04, .step = 0.04}, "1 0.05 0 0 0");
+    EXPECT_EQ(wave.wind_speed, 4.0f);
+
+    run_sea({.height = 0, .frequencies = 6, .lowest = 0.04, .step = 0.04}, "1 10 0 0 0");
+    expect_values({wave.freq_calc.data(), std::size_t(wave.nf_calc)}, {0.1, 0.12, 0.16, 0.2, 0.24, 0.28});
+    const double dtheta = M_PI / 36, weight = 2.666e-4 * 9.806 / M_PI;
+    const double density = 2000 * 9.806 * weight * dtheta * 0.04 /
+                           (std::pow(2 * M_PI * 0.24, 5) * std::exp(0.74 * std::pow(0.33 / 0.24, 4)));
+    EXPECT_NEAR(wave.spec2d(5, 18) / (density * dtheta * 0.04), 1.0, 1e-4);
+    EXPECT_NEAR(wave.spec2d(6, 18) / wave.spec2d(5, 18), 0.5, 1e-4);
+}
+
+TEST_F(WaveSpectrum, StrongWindAlongTheBoundaryRaisesTheIncidentWaves) {
+    options("iprp 0");
+    depths(6, 5, 10, [](int, int j) { return j == 1 ? 1 : 16; });
+    EXPECT_CONTAINS(run_sea({.height = 0.5}, "1 20 30 0.1 0"), "*** Inflat incident wave ***");
+    EXPECT_NEAR(prepared_height(), std::sqrt(0.75) * 0.5 * std::pow(20, 1.5) / std::sqrt(0.9806) / 17.8,
+                1e-3);
+    EXPECT_FLOAT_EQ(wave.bnd_height_factor(1), 0.5f);
+}
+
+TEST_F(WaveSpectrum, CalmIsNotTransformed) {
+    EXPECT_EQ(count_of(run_sea({.height = 0.04}), "Average wave height =     0.0100"), 6);
+    EXPECT_EQ(wave.wv_height(3, 3), 0.01f);
+    EXPECT_EQ(wave.wv_period(3, 3), 1.0f);
+}
+
+TEST_F(WaveSpectrum, OnlyNestedSpectraAreTurnedToTheGrid) {
+    place_grid("0 0 350");
+    run_sea({.direction = 10});
+    EXPECT_NEAR(prepared_direction(), 10, 0.01);
+
+    options("ibnd 1");
+    for (const auto& [parent, bins, direction] :
+         {std::tuple{"2.5", "3", 22.5}, {"337.5", "-3", -2.5}, {"20", "6", 40}}) {
+        const test_sea sea{.direction = 10, .narrowness = 100};
+        write("case.eng", sea.header("1 " + std::string(parent)) + sea.record("1 0 0 0 0 0 0 1.5"));
+        EXPECT_CONTAINS(run(), "Child Grid total rotation bin(s) = " + std::string(bins) + "\n");
+        EXPECT_NEAR(prepared_direction(), direction, 0.01);
+        EXPECT_NEAR(prepared_height(), 1.5, 1e-4);
+    }
+}
+
+TEST_F(WaveSpectrum, SeveralPointsVaryTheBoundary) {
+    place_grid("1000 2000 90");  // the boundary runs westwards
+    options("ibnd 2");
+    const test_sea low{.height = 1, .direction = -10}, high{.height = std::sqrt(3.0), .direction = 10};
+    write("case.eng", low.header("2 90") + low.record("1 0 0 0.1 0.2 1000 2000 1") +
+                          high.record("1 0 0 0.1 0.3 950 2000 1.7320508"));
+    run();
+    EXPECT_NEAR(wave.hs_in, std::sqrt(2.0), 1e-4);
+    EXPECT_FLOAT_EQ(wave.water_level, 0.3f);
+    EXPECT_NEAR(wave.bnd_height_factor(1), 0.5, 1e-5);
+    EXPECT_NEAR(wave.bnd_height_factor(3), (0.5 / 400 + 1.5 / 900) / (1.0 / 400 + 1.0 / 900), 1e-5);
+    EXPECT_NEAR(wave.bnd_shift(1), (-10 - std::atan(0.5 * std::tan(M_PI / 18)) * 180 / M_PI) / 5, 1e-3);
+    EXPECT_GT(wave.wv_height(1, 4), 1.2 * wave.wv_height(1, 2));  // a level bed does not even it out
+}
+
+}  // namespace
+}  // namespace kor
