@@ -17,7 +17,8 @@ namespace {
 
 // A cell that has received too much gives back this much of its level, m. What goes beyond it has flowed on,
 // and is taken back further downstream: the cell at the foot of a cliff would otherwise dip by metres.
-constexpr float largest_dip = 0.001f;
+// With a few centimetres or less the cuts would reach far into open water, and damp the tide there.
+constexpr float largest_dip = 0.1f;
 constexpr float negligible_depth = 1e-6f;  // m; so little is not passed on
 constexpr int most_rounds = 1000;          // what is owed may circle in an eddy
 

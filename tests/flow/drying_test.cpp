@@ -103,7 +103,7 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
         for (const tide_record& record : {long_steps, short_steps}) {
             EXPECT_GT(record.drained, 20);
             EXPECT_LT(record.balance_error, mesh ? 1e-3 : 1e-5);
-            EXPECT_LT(record.deepest_dip, 0.15);
+            EXPECT_LT(record.deepest_dip, mesh ? 0.2 : 0.12);
         }
         expect_balanced_cells(short_steps);
         if (!mesh) expect_balanced_cells(long_steps);
