@@ -164,6 +164,29 @@ def inlet(folder, finer=1):
     write_strings(folder / "sea.bid", {"southern edge": grid.cells(lambda x, y, w: y < w)})
 
 
+def storm():
+    """The inlet's grid, and a hurricane that passes 30 km to the west of it, going north at 20 km/h.
+
+    Pressure and wind are those of Holland (1980) with B = 1 and without the earth's rotation; the wind at 10 m
+    is 0.8 times the gradient wind.
+    """
+    ambient, drop, radius, air = 101325.0, 4500.0, 30e3, 1.15
+
+    def weather(x, y, hours):
+        east, north = x + 26.8e3, y - 3600 - 20e3 * (hours - 14)
+        r = hypot(east, north)
+        speed = 0.8 * (drop / air * radius / r * exp(-radius / r)) ** 0.5
+        return -speed * north / r, speed * east / r, ambient - drop * (1 - exp(-radius / r))
+
+    folder = HERE / "storm"
+    inlet(folder)
+    points = [(x, y) for y in (8600, 3600, -1400) for x in (-1800, 3200, 8200)]  # from the north-west
+    records = ["%.2f %.2f %.0f" % weather(x, y, hours) for hours in range(26) for x, y in points]
+    (folder / "storm.txt").write_text("\n".join(records) + "\n")
+    at_sea = [f"{hours} {weather(3200, 0, hours)[2]:.0f}" for hours in range(26)]
+    (folder / "barometer.xys").write_text("\n".join(['XYS 1 26 "Pressure at sea, Pa"'] + at_sea) + "\n")
+
+
 def river_mouth():
     """A river of 4 km x 200 m flows to the east and meets the sea between coasts that open by 120 degrees."""
     opening = pi / 3  # to each side
@@ -321,6 +344,7 @@ if __name__ == "__main__":
         inlet(HERE / "inlet")
         river_mouth()
         flume()
+        storm()
         marsh()
         jetty()
         trench()
