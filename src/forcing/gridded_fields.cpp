@@ -23,6 +23,7 @@ namespace kor {
 namespace {
 
 met_file wind_input, pres_input;  // the second only for Oceanweather's own file of pressures
+cell_array<float> pres_departure;
 
 bool has_pressure_file() { return wind.pres_field_on && wind.wind_field_kind == field_oceanweather; }
 
@@ -124,9 +125,15 @@ void wind_now() {
 void pressure_now() {
     wind_state& w = wind;
     interp_met2hr(timing.time_hrs, w.pres_t1, w.pres_t2, timing.ramp, w.atm_pres, w.atm_pres1, w.atm_pres2);
-    if (const float ambient = (1.0f - timing.ramp) * w.atm_pressure; ambient != 0.0f)
-        for (float& pressure : w.atm_pres) pressure += ambient;
-    der_grad_eval(der_stencil_all, limiter_none, w.atm_pres, w.atm_dpx, w.atm_dpy);
+    // The gradient is taken of the departure from one cell's pressure: over small cells, sums of 100,000 Pa
+    // in single precision would drown it in rounding.
+    const float reference = w.atm_pres(1), ambient = (1.0f - timing.ramp) * w.atm_pressure;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        pres_departure(i) = w.atm_pres(i) - reference;
+        w.atm_pres(i) += ambient;
+    }
+    der_grad_eval(der_stencil_all, limiter_none, pres_departure, w.atm_dpx, w.atm_dpy);
     smooth_flowgrid_vec(w.atm_dpx, w.atm_dpy, w.pres_smooth_iter);
 }
 
@@ -148,7 +155,7 @@ void windpresfield_init() {
     for (auto* field : {&w.windx1, &w.windy1, &w.windx2, &w.windy2}) field->alloc(grid.ncells_total);
     if (w.pres_field_on) {
         w.met_gp.alloc(w.met_dim1, w.met_dim2);
-        for (auto* field : {&w.atm_pres, &w.atm_pres1, &w.atm_pres2, &w.atm_dpx, &w.atm_dpy})
+        for (auto* field : {&w.atm_pres, &w.atm_pres1, &w.atm_pres2, &w.atm_dpx, &w.atm_dpy, &pres_departure})
             field->alloc(grid.ncells_total);
     }
 
