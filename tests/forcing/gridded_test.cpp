@@ -1,6 +1,7 @@
 // Gridded weather on the cells: in space, in time, with gaps, and by way of the file of coefficients.
 #include <filesystem>
 
+#include "numerics/gradients/derivatives.h"
 #include "state/output_state.h"
 #include "support/every_grid.h"
 #include "weather_case.h"
@@ -34,6 +35,7 @@ INSTANTIATE_TEST_SUITE_P(EveryGrid, Gridded, every_grid_kind(), grid_kind_name);
 TEST_P(Gridded, ALinearFieldComesBackOnTheGridsAxes) {
     make_grid(9, 9, {.uniform = true, .angle = 35.0});
     weather_case c;
+    if (GetParam() == grid_mesh) der.der_method = der_least_squares;  // exact on its outline too
     const weather_files files = linear_weather();
     c.start(single_cards(c, files) + "WIND_FACTOR 2\n");
     const double angle = grid.grid_angle * M_PI / 180.0, cosine = std::cos(angle), sine = std::sin(angle);
@@ -48,8 +50,8 @@ TEST_P(Gridded, ALinearFieldComesBackOnTheGridsAxes) {
         }
     }
     for (int i = 1; i <= grid.ncells; ++i) {
-        ASSERT_NEAR(wind.atm_dpx(i), 0.5 * cosine - sine, 0.03);
-        ASSERT_NEAR(wind.atm_dpy(i), -cosine - 0.5 * sine, 0.03);
+        ASSERT_NEAR(wind.atm_dpx(i), 0.5 * cosine - sine, 0.005);
+        ASSERT_NEAR(wind.atm_dpy(i), -cosine - 0.5 * sine, 0.005);
     }
     c.go_to(4.0f, 0.0f);
     EXPECT_EQ(largest(wind.windx) + largest(wind.windstry), 0.0f);

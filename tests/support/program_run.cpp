@@ -15,9 +15,11 @@ program_run run_kor(const temp_folder& folder, const std::string& arguments, con
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, read_text_file(folder.file("console.txt"))};
 }
 
+std::filesystem::path source_folder() { return KOR_SOURCE_DIR; }
+
 void copy_example(const temp_folder& folder, const std::string& name) {
     namespace fs = std::filesystem;
-    for (const fs::path& file : fs::directory_iterator(fs::path(KOR_SOURCE_DIR) / "examples" / name)) {
+    for (const fs::path& file : fs::directory_iterator(source_folder() / "examples" / name)) {
         const bool is_result =
             file.extension() == ".h5" || file.extension() == ".bin" || file.filename() == "KOR_DIAG.txt";
         if (!is_result) fs::copy(file, folder.path());

@@ -16,6 +16,8 @@ struct program_run {
 program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies = "",
                     const std::string& before = "");
 
+std::filesystem::path source_folder();  // of the project
+
 // The files of a folder of examples/, without what a run has left there.
 void copy_example(const temp_folder& folder, const std::string& name);
 // Copies them and runs the case there.
