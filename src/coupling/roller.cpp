@@ -18,6 +18,7 @@ namespace kor {
 namespace {
 
 constexpr int least_sweeps = 20, most_sweeps = 1000, sweeps_between_reports = 50;
+constexpr int widest_stencil = 2;  // cells to either side
 
 // ---- Transport along one axis
 
@@ -78,12 +79,18 @@ class energy_balance {
             for (int i = 1; i < x.WNI; ++i)
                 crossing = std::min(crossing, std::min(x.wdxp(i), x.wdyp(j)) / std::max(c_(i, j), 0.1f));
         dt_ = 0.5f * crossing;
+
+        for (int j = 1; j <= x.WNJ; ++j)
+            for (int i = 1; i < first_column_; ++i)
+                if (x.wg_diss(i, j) != 0.0f || roller.roller_energy(i, j) != 0.0f ||
+                    roller.roller_diss(i, j) != 0.0f)
+                    first_column_ = i;
     }
 
     // One step, in place, over all but the first and last column; returns the root mean square of the
     // changes. A cell sees the new energy of those before it in its row and its column, whether rows or
     // columns go first.
-    float sweep() const {
+    float sweep() {
         const exchange_state& x = exchange;
         array2<float>& E = roller.roller_energy;
         const int scheme = roller.roller_advection;
@@ -92,7 +99,7 @@ class energy_balance {
             const grid_line row{
                 x.WNI, x.wdxc, x.wdxp, [&](int k) { return cx_(k, j); }, [&](int k) { return E(k, j); },
                 false};
-            for (int i = 2; i < x.WNI; ++i) {
+            for (int i = std::max(first_column_ - widest_stencil, 2); i < x.WNI; ++i) {
                 if (!(x.wg_depth(i, j) > flow.drying_depth && x.wg_hgt(i, j) > 1e-6f)) continue;
                 const grid_line column{
                     x.WNJ, x.wdyc, x.wdyp, [&](int k) { return cy_(i, k); }, [&](int k) { return E(i, k); },
@@ -104,6 +111,7 @@ class energy_balance {
                 roller.roller_diss(i, j) = dissipation;
                 E(i, j) = std::max(E(i, j) + change, 0.0f);
                 sum += double(change) * change;
+                if (i < first_column_ && E(i, j) > 0.0f) first_column_ = i;
             }
         }
         return float(std::sqrt(sum / (double(x.WNI) * x.WNJ)));
@@ -112,6 +120,8 @@ class energy_balance {
   private:
     array2<float> c_{exchange.WNI, exchange.WNJ}, cx_ = c_, cy_ = c_;  // celerity and transport velocity, m/s
     float dt_ = 0.0f;                                                  // of the pseudo-time, s
+    // Before this column there is neither roller nor breaking: sweeps would change nothing in the open sea.
+    int first_column_ = exchange.WNI;
 };
 
 void print_sweep(int count, float error) {
@@ -126,7 +136,7 @@ bool has_settled(float error, float reported) {
 
 // False when the iteration diverges.
 bool find_energy() {
-    const energy_balance balance;
+    energy_balance balance;
     diag_print_message("Iteration  Error");
     float error = 0.0f, reported = 0.0f;
     int count = 1;
