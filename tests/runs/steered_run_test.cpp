@@ -1,0 +1,355 @@
+// Flow and waves together on small beaches: the balances of forces, every way to choose the run, every kind
+// of grid, falling tides, repeated steps and hot starts.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+#include "channel_grids.h"
+#include "damaged_input.h"
+#include "datafile/plain_hdf5.h"
+#include "step_lines.h"
+#include "support/test_grids.h"
+#include "support/wave_case.h"
+
+namespace kor {
+namespace {
+
+constexpr double g = 9.81, degree = std::numbers::pi / 180.0, cell_size = 10.0;
+using values = std::vector<double>;
+
+const std::string steering = "WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 1\n";
+const std::string still_sea = "WSE_BEGIN\nWSE_CONSTANT 0\nWSE_END";
+const std::string open_sides = "CROSS-SHORE_CELLSTRING ends.bid 2\nCROSS-SHORE_CELLSTRING ends.bid 3\n";
+const std::string linear_friction = "LINEAR_FRICTION_COEF_CONSTANT 0.005\nUSE_WALL_FRICTION_TERMS OFF\n";
+
+std::string schedule(double hours, int seconds, double ramp = 0.25, double output_interval = 0.5) {
+    using std::to_string;
+    return "DURATION_RUN " + to_string(hours) + "\nDURATION_RAMP " + to_string(ramp) +
+           " hrs\nHYDRO_TIMESTEP " + to_string(seconds) + " sec\nTIME_LIST_1 1 0 " + to_string(hours) + " " +
+           to_string(output_interval) + " hrs\n";
+}
+
+// A beach with the sea in the south, in cells of 10 m. The wave grid has the same cells, turned by a quarter
+// so that its first axis points to the shore; its waves of 8 s come from the east by the given angle.
+struct beach {
+    int across = 43, along = 6;
+    std::function<double(double y)> depth = [](double y) { return 8.0 - y / 50.0; };
+    values heights = {1.5};  // of the spectra
+    double direction = 0.0;
+    channel_grid kind = channel_grids()[0];
+    std::string sea = still_sea, friction = "MANNINGS_N_CONSTANT 0.025\n";
+    temp_folder folder = {};
+
+    void write(const std::string& cards) const {
+        write_flow_grid();
+        write_waves();
+        folder.write("case.korcards",
+                     std::string("SIMULATION_LABEL Beach\nSTARTING_DATE_TIME 2020-03-01 00:00:00\n") +
+                         kind.cards + friction + boundary_cards(kind.upper, sea) + cards +
+                         "WSE_OUT_TIMES_LIST 1\nVEL_OUT_TIMES_LIST 1\nWAVE_OUT_TIMES_LIST "
+                         "1\nWAVE_STRESS_OUTPUT ON\nEND_PARAMETERS\n");
+    }
+    std::string run(const std::string& cards, const std::string& arguments = "case.korcards",
+                    const std::string& replies = "") const {
+        write(cards);
+        const program_run result = run_kor(folder, arguments, replies);
+        EXPECT_EQ(result.status, 0) << result.console;
+        for (const char* complaint : {"WARNING", "not found"})
+            EXPECT_FALSE(contains(result.console, complaint)) << result.console;
+        return result.console;
+    }
+
+    // A dataset of the Cartesian grid from the sea to the shore, in the middle of the beach. Times count back
+    // from the last.
+    values profile(const std::string& name, int components = 1, int component = 0, int times_back = 0) const {
+        const values all = plain_file_values(folder.file("case_sol.h5"), "Beach/" + name + "/Values");
+        const int first = int(all.size()) - (times_back + 1) * across * along * components;
+        values line;
+        for (int j = 0; j < across; ++j)
+            line.push_back(all.at(first + (j * along + along / 2) * components + component));
+        return line;
+    }
+
+  private:
+    void write_flow_grid() const {
+        const test_grid_options options{.depth = [&](double, double y) { return depth(y); }, .uniform = true};
+        const std::string name = kind.name;
+        if (name == "Cartesian") write_cartesian_grid(folder.file("case_grid.h5"), along, across, options);
+        if (name == "telescoping") folder.write("case.tel", telescoping_grid_text(along, across, options));
+        if (name == "mesh") folder.write("case.2dm", mesh_grid_text(along, across, options));
+        const auto string = [](int count, int first, int step) {
+            std::string text = std::to_string(count) + " cells\n";
+            for (int n = 0; n < count; ++n) text += std::to_string(first + n * step) + "\n";
+            return text;
+        };
+        folder.write("ends.bid", "3 strings\n" + string(along, 1, 1) + string(across, 1, along) +
+                                     string(across, along, along));
+    }
+    void write_waves() const {
+        folder.write("waves.sim",
+                     "KOR       " + std::to_string(cell_size * along) +
+                         " 0 90\nOPTS  waves.std\nDEP   waves.dep\nSPEC  waves.eng\nZELB  waves.h5\n");
+        folder.write("waves.std", "1 !iprp\n1 !izelb\n");
+        folder.write("waves.dep",
+                     std::to_string(across) + " " + std::to_string(along) + " 10\n" +
+                         field_rows(across, along, [&](int i, int) { return depth(cell_size * (i - 0.5)); }));
+        test_sea waves{.peak = 0.125, .direction = direction, .lowest = 0.105};
+        std::string spectra = waves.header();
+        for (const double height : heights) {
+            waves.height = height;
+            spectra += waves.record("1 0 0 0.125 0");
+        }
+        folder.write("waves.eng", spectra);
+    }
+};
+
+// Group velocity over celerity of a wave of 8 s
+double group_ratio(double depth) {
+    const double deep = std::pow(2.0 * std::numbers::pi / 8.0, 2) * depth / g;
+    double kh = std::sqrt(deep);
+    for (int n = 0; n < 100; ++n) kh = 0.5 * (kh + deep / std::tanh(kh));
+    return 0.5 + kh / std::sinh(2.0 * kh);
+}
+
+double largest_size(const values& field) {
+    double size = 0.0;
+    for (const double value : field)
+        if (value != -999.0) size = std::max(size, std::abs(value));
+    return size;
+}
+
+const std::string waves_on_still_water = steering + "WAVE_WATER_LEVEL NONE\nWAVE_CURRENT_VELOCITY NONE\n";
+
+TEST(SteeredRuns, CurrentAndSetUpBalanceTheRadiationStresses) {
+    const beach plane{.direction = 20.0, .friction = linear_friction};
+    plane.run(waves_on_still_water + schedule(1, 30) + open_sides);
+    const values level = plane.profile("Water_Elevation"), height = plane.profile("Wave_Height");
+    const values current = plane.profile("Current_Velocity", 2, 0),
+                 forcing = plane.profile("Wave_Rad_Str", 2, 0);
+    const values towards_shore = plane.profile("Wave_Height_Vec", 2, 1);
+
+    double bed_stress = 0.0, force = 0.0;
+    values depth, sxx;  // per density
+    for (std::size_t j = 0; level[j] != -999.0; ++j) {
+        depth.push_back(plane.depth(cell_size * (double(j) + 0.5)) + level[j]);
+        bed_stress += 0.005 * depth[j] * current[j] * cell_size;
+        force += forcing[j] * cell_size;
+        const double cosine = towards_shore[j] / height[j];
+        sxx.push_back(g / 16.0 * height[j] * height[j] *
+                      (group_ratio(depth[j]) * (cosine * cosine + 1.0) - 0.5));
+    }
+    const double sxy =
+        -g / 16.0 * 1.5 * 1.5 * group_ratio(depth[0]) * std::sin(20.0 * degree) * std::cos(20.0 * degree);
+    EXPECT_NEAR(bed_stress / force, 1.0, 0.05);
+    EXPECT_NEAR(bed_stress / sxy, 1.0, 0.2);
+
+    // From the breakers on, g h dlevel/dy = -dSxx/dy. Further out no force acts, and so there is no set-down.
+    const std::size_t breakers = std::size_t(std::ranges::max_element(height) - height.begin());
+    double setup = 0.0;
+    for (std::size_t j = breakers + 1; j < depth.size(); ++j)
+        setup -= (sxx[j] - sxx[j - 1]) / (g * 0.5 * (depth[j] + depth[j - 1]));
+    EXPECT_NEAR((level[depth.size() - 1] - level[breakers]) / setup, 1.0, 0.2);
+    EXPECT_NEAR(level[breakers - 5], 0.0, 1e-4);
+}
+
+TEST(SteeredRuns, WavesNormalToTheBeachLeaveItsOpenSidesAtRest) {
+    const beach plane{.friction = linear_friction};
+    const auto steps = step_lines(plane.run(waves_on_still_water + schedule(1, 30) + open_sides));
+    ASSERT_EQ(steps.size(), 120u);  // none was shortened
+    EXPECT_GT(steps.back().level, 0.1);
+    EXPECT_LT(std::hypot(steps.back().u, steps.back().v), 0.02);
+}
+
+TEST(SteeredRuns, EveryKindOfGridHasTheSameSetUp) {
+    values setup;
+    for (const channel_grid& kind : channel_grids()) {
+        const beach plane{.across = 30, .depth = [](double y) { return 6.3 - y / 50.0; }, .kind = kind};
+        const step_line last = step_lines(plane.run(steering + schedule(1, 60) +
+                                                    "ROLLER ON\nWAVE_MASS_FLUX ON\nROLLER_MASS_FLUX ON\n"))
+                                   .back();
+        setup.push_back(last.level);
+        EXPECT_NEAR(last.level, setup.front(), 0.008) << kind.name;
+    }
+    EXPECT_GT(setup.front(), 0.1);
+}
+
+TEST(SteeredRuns, CardsArgumentsAndPromptsChooseTheSameRun) {
+    const beach plane{.across = 21,
+                      .along = 3,
+                      .depth = [](double y) { return 4.2 - y / 50.0; },
+                      .heights = {1.0, 1.2, 1.4}};
+    const std::string rest = schedule(1, 120);
+    plane.run("WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 30 min\nWAVE_WATER_LEVEL LAST\n" + rest);
+    const values by_cards = plane.profile("Water_Elevation");
+    EXPECT_GT(largest_size(by_cards), 0.05);
+    const std::pair<const char*, const char*> ways[] = {
+        {"case.korcards waves.sim 0.5 1 1 0", ""},
+        {"waves.sim case.korcards 0.5 1", ""},
+        {"", "case.korcards\nwaves.sim\n0.5\n1\n1\n0\n"},
+        {"", "waves.sim\ncase.korcards\n0.5\n1\n1\n0\n"},
+    };
+    for (const auto& [arguments, replies] : ways) {
+        const std::string console = plane.run(rest, arguments, replies);
+        EXPECT_EQ(plane.profile("Water_Elevation"), by_cards) << arguments << replies;
+        EXPECT_EQ(count_of(console, "*** Starting KOR-Wave run ***"), 2);
+        EXPECT_TRUE(contains(console, "Reading wave-to-flow"));
+    }
+
+    plane.run(rest, "", "case.korcards\n0\n");
+    EXPECT_EQ(largest_size(plane.profile("Water_Elevation")), 0.0);
+    EXPECT_FALSE(contains(plane.run(rest, "", "waves.sim\n0\n"), "ntime="));
+    EXPECT_EQ(plain_file_values(plane.folder.file("waves.h5"), "Dataset/Height/Times").size(), 3u);
+}
+
+TEST(SteeredRuns, HeightsFollowTheSpectraInTimeAlsoAfterAHotStart) {
+    const beach plane{.across = 21,
+                      .along = 3,
+                      .depth = [](double y) { return 4.2 - y / 50.0; },
+                      .heights = {0.4, 0.6, 0.8, 1.0}};
+    const std::string cards = steering + schedule(3, 300);
+    plane.run(cards + "HOT_START_OUTPUT_FILE hot.h5\nHOT_START_TIME 1\n");
+    for (int back = 0; back <= 5; ++back)
+        EXPECT_NEAR(plane.profile("Wave_Height", 1, 0, back)[0], 1.0 - 0.1 * back, 1e-3) << back;
+    const values level = plane.profile("Water_Elevation");
+
+    std::filesystem::remove(plane.folder.file("case_sol.h5"));
+    EXPECT_EQ(step_lines(plane.run(cards + "INITIAL_CONDITION_FILE hot.h5\n")).size(), 24u);
+    for (int back = 0; back <= 3; ++back)
+        EXPECT_NEAR(plane.profile("Wave_Height", 1, 0, back)[0], 1.0 - 0.1 * back, 1e-3) << back;
+    EXPECT_NEAR(largest_size(plane.profile("Water_Elevation")), largest_size(level), 1e-3);
+    EXPECT_EQ(plain_file_values(plane.folder.file("waves.h5"), "Dataset/Height/Times"),
+              (values{1.0, 2.0, 3.0}));
+}
+
+TEST(SteeredRuns, AFlatThatFallsDryShieldsTheWaterBehindIt) {
+    // The flat lies 0.4 m below the datum. High water is at 0 and 6 hours, low water at 3.
+    const beach flat{
+        .across = 30,
+        .along = 3,
+        .depth = [](double y) { return y > 200.0 ? 1.5 : std::max(3.4 - y / 50.0, 0.4); },
+        .heights = {0.5},
+        .sea =
+            "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 60 0.8 0\nHARMONIC_END"};
+    flat.run("WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 0.5\nWATER_PONDING ON\nROLLER ON\n" +
+             schedule(6, 120, 0.5, 3));
+    const values at_low = flat.profile("Wave_Height", 1, 0, 1), at_high = flat.profile("Wave_Height");
+    EXPECT_NEAR(at_low[0], 0.5, 1e-3);
+    EXPECT_EQ(flat.profile("Water_Elevation", 1, 0, 1)[17], -999.0);
+    EXPECT_NEAR(at_low[25], 0.0, 0.005);
+    EXPECT_GT(at_high[25], 0.3);
+    // The waves had the tide of their own time, which lay ahead of the flow's.
+    const values levels = plain_file_values(flat.folder.file("waves.h5"), "Dataset/Water_Level/Values");
+    EXPECT_NEAR(levels.at(6 * 90), -0.8, 0.02);
+}
+
+TEST(SteeredRuns, ARepeatedStepRepeatsNoWaveRun) {
+    const beach plane{.direction = 20.0};
+    const std::string cards = steering + open_sides + "ROLLER ON\n";
+    const step_line smooth = step_lines(plane.run(cards + schedule(2, 120))).back();
+    const std::string console = plane.run(cards + schedule(2, 3600, 0.0));
+    EXPECT_TRUE(contains(console, "Recalculating"));
+    EXPECT_EQ(count_of(console, "*** Starting KOR-Wave run ***"), 2);
+    EXPECT_NEAR(step_lines(console).back().u, smooth.u, 0.02 * std::abs(smooth.u));
+    EXPECT_NEAR(step_lines(console).back().level, smooth.level, 0.003);
+}
+
+const std::string wave_datasets =
+    "WAVE_HEIGHT_DATASET waves.h5 'Dataset/Height'\nWAVE_PERIOD_DATASET waves.h5 'Dataset/Period'\n"
+    "WAVE_DIRECTION_DATASET waves.h5 'Dataset/Direction'\nWAVE_RSTRESS_DATASET waves.h5 'Dataset/RadStress'\n"
+    "WAVE_DISS_DATASET waves.h5 'Dataset/Breaking_Dissipation'\n";
+
+TEST(SteeredRuns, AMeshCannotHaveWaveDatasets) {
+    const beach plane{.kind = channel_grids()[2]};
+    plane.write(wave_datasets + schedule(1, 60));
+    const program_run result = run_kor(plane.folder, "case.korcards");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(contains(result.console, "ERROR: Wave datasets cannot be used on a mesh")) << result.console;
+}
+
+TEST(SteeredRuns, SurviveDamagedInput) {
+    const beach plane{
+        .across = 8, .along = 3, .depth = [](double y) { return 2.0 - y / 40.0; }, .heights = {0.8}};
+    plane.run(steering + schedule(0.1, 120) + "ROLLER ON\n");
+    input_files files = read_files(plane.folder);  // with the caches, but without results
+    std::erase_if(files, [](const input_file& file) {
+        return file.name == "case_sol.h5" || file.name == "waves.h5" || file.name == "KOR_DIAG.txt" ||
+               file.content.empty();
+    });
+    expect_damage_is_survived("case.korcards", files);
+}
+
+// ---- The example
+
+struct BarredBeach : testing::Test {
+    void SetUp() override {
+        copy_example(folder, "barred_beach");
+        cards_ = read_text_file(folder.file("barred_beach.korcards"));
+    }
+    void run(const std::string& more_cards) const {
+        folder.write("barred_beach.korcards",
+                     std::string(cards_).insert(cards_.find("END_PARAMETERS"), more_cards));
+        const program_run result = run_kor(folder, "barred_beach.korcards");
+        ASSERT_EQ(result.status, 0) << result.console;
+        for (const char* complaint : {"WARNING", "not found", "Reduced"})
+            EXPECT_FALSE(contains(result.console, complaint)) << result.console;
+    }
+    values last(const std::string& group, const std::string& dataset) const {
+        const values all =
+            plain_file_values(folder.file("barred_beach_" + group + ".h5"), "Beach/" + dataset + "/Values");
+        return {all.end() - long(all.size() / 5), all.end()};
+    }
+    // Of the current along the middle of the beach, by a parabola through the three highest values
+    struct peak {
+        double speed, x;
+    };
+    peak current_peak() const {
+        const values uv = last("vel", "Current_Velocity");
+        values v;
+        for (std::size_t i = 0; i < 45; ++i) v.push_back(uv[2 * (10 * 45 + i) + 1]);
+        const auto top = std::ranges::max_element(v);
+        const double shift = 0.5 * (top[-1] - top[1]) / (top[-1] - 2.0 * top[0] + top[1]);
+        return {*top, cell_size * (double(top - v.begin()) + 0.5 + shift)};
+    }
+    temp_folder folder;
+
+  private:
+    std::string cards_;
+};
+
+TEST_F(BarredBeach, TheRollerMovesTheCurrentOverTheCrest) {
+    ASSERT_NO_FATAL_FAILURE(run("ROLLER OFF\n"));
+    const peak without = current_peak();
+    ASSERT_NO_FATAL_FAILURE(run(""));
+    const peak with = current_peak();
+    const double crest = 277.0;
+    EXPECT_LT(without.x, crest);
+    EXPECT_GT(with.x, crest);
+    // What the README says of it
+    EXPECT_NEAR(with.x - without.x, 21.0, 3.0);
+    EXPECT_NEAR(with.speed, 0.64, 0.02);
+    EXPECT_NEAR(largest_size(last("wse", "Water_Elevation")), 0.14, 0.01);
+}
+
+TEST_F(BarredBeach, TheWaveModelsDataFileDrivesTheSameFlow) {
+    const std::string plain =
+        "ROLLER OFF\nWAVE_WATER_LEVEL NONE\nWAVE_CURRENT_VELOCITY NONE\nWAVE_BREAKING_SMOOTH_ITER 0\n"
+        "WAVE_DISSIPATION_SMOOTH_ITER 0\nWAVE_STRESS_SMOOTH_ITER 0\nWAVE_PERIOD_SMOOTH_ITER 0\n";
+    ASSERT_NO_FATAL_FAILURE(run(plain));
+    const values steered[] = {last("vel", "Current_Velocity"), last("wse", "Water_Elevation")};
+    ASSERT_EQ(run_kor(folder, "waves.sim").status, 0);
+    ASSERT_NO_FATAL_FAILURE(run(plain + "GRID_FILE waves.h5\n" + wave_datasets));
+    ASSERT_TRUE(contains(read_text_file(folder.file("KOR_DIAG.txt")), "Wave Height Dataset:"));
+    const values from_file[] = {last("vel", "Current_Velocity"), last("wse", "Water_Elevation")};
+    for (int field : {0, 1}) {
+        values difference;
+        std::ranges::transform(steered[field], from_file[field], std::back_inserter(difference),
+                               std::minus{});
+        EXPECT_LT(largest_size(difference), 0.02 * largest_size(steered[field])) << field;
+    }
+}
+
+}  // namespace
+}  // namespace kor
