@@ -94,6 +94,9 @@ TEST_F(HotStart, AFailedWriteKeepsTheLastState) {
     hotstart_prepare();
     EXPECT_EQ(files(), 1u);
     hotstart.cold_start = true;
+    EXPECT_TRUE(has(fatal_message(hotstart_prepare), "DURATION_RUN"));
+    EXPECT_EQ(files(), 1u);
+    timing.duration_given = true;
     hotstart_prepare();
     EXPECT_EQ(files(), 0u);
 }

@@ -5,6 +5,7 @@
 #include "base/fixed_text.h"
 #include "base/interruption.h"
 #include "base/messages.h"
+#include "flow/flow.h"
 #include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
@@ -62,7 +63,9 @@ void hotstart_prepare() {
     if (!folder.empty() && !std::filesystem::is_directory(system_path(folder), error))
         diag_print_error("Could not find the folder of the hot-start file: ", "  " + hotstart.hotstart_file,
                          "  Card: HOT_START_OUTPUT_FILE");
-    if (hotstart.cold_start) file_delete(hotstart.hotstart_file);
+    if (!hotstart.cold_start) return;
+    check_duration();  // a run that cannot begin removes nothing
+    file_delete(hotstart.hotstart_file);
 }
 
 void hotstart_write() {
