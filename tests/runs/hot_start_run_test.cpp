@@ -80,6 +80,62 @@ TEST(HotStartRun, FollowsTheUninterruptedRunWithEveryTimeOnce) {
     }
 }
 
+constexpr const char* sorted_sand =
+    "CALC_SEDIMENT_TRANSPORT ON\nMULTIPLE_GRAIN_SIZES 3 0.12 0.2 0.4\n"
+    "SEDIMENT_SIZE_CLASS_FRACTIONS 3 0.3 0.4 0.3\nMORPH_ACCEL_FACTOR 10\n"
+    "TRANS_OUT_TIMES_LIST 1\nMORPH_OUT_TIMES_LIST 1\nSEDMIX_OUT_TIMES_LIST 1\n";
+
+TEST(HotStartRun, CarriesOnBedSandSaltAndWind) {
+    const interrupted_pair runs(
+        channel_grids()[0],
+        std::string(sorted_sand) +
+            "CALC_SALINITY ON\nSALINITY_BOUNDARY_BEGIN\nCELLSTRING ends.bid 1\nSALINITY_CURVE salt.xys\n"
+            "SALINITY_BOUNDARY_END\nWIND_PRESSURE_SINGLE_FILE wind.txt\nWIND_PRESSURE_TIME_INCREMENT 1 hrs\n"
+            "WIND_PRESSURE_GRID_PARAM 2 2 1000 -500 2000 3000\nWIND_OUT_TIMES_LIST 1\n"
+            "MEAN_BED_SHEAR_STRESS_OUTPUT ON\nEDDY_OUT_TIMES_LIST 1\n");
+    std::string wind;
+    for (int line = 0; line < 4 * 5; ++line) wind += std::to_string(3 * (line / 4)) + " 0 101325\n";
+    for (const estuary* river : {&runs.whole, &runs.continued}) {
+        river->folder.write("salt.xys", "XYS 1 2 salt\n0 35\n4 0\n");
+        river->folder.write("wind.txt", wind);
+    }
+    runs.run();
+    const std::pair<const char*, const char*> datasets[] = {
+        {"visc", "Eddy_Viscosity"},
+        {"vel", "Bed_Shear_Stress_Mean"},
+        {"trans", "Salinity"},
+        {"trans", "Concentration"},
+        {"trans", "Total_Sediment_Transport"},
+        {"morph", "Morphology_Change"},
+        {"morph", "D50"},
+        {"sedfrac", "Concentration_01"},
+        {"sedfrac", "Thickness (2)"},
+        {"sedfrac", "Fraction_03 (1)"},
+        {"met", "Wind_Velocity"},
+    };
+    for (const auto& [group, name] : datasets) {
+        // Against what the dataset changes between the saved state and the end
+        const std::vector<double> all = runs.whole.values(group, name + std::string("/Values"));
+        const std::size_t n = all.size() / 10;
+        double change = 0.0;
+        for (std::size_t j = 0; j < n; ++j)
+            change = std::max(change, std::abs(all[9 * n + j] - all[4 * n + j]));
+        EXPECT_LT(runs.difference(group, name), 0.01 * change) << name;
+    }
+}
+
+TEST(HotStartRun, SandThatTheFileLacksStartsInEquilibrium) {
+    const estuary river(channel_grids()[0]);
+    river.finish(1.5, "HOT_START_TIME 1.5\nWSE_OUT_TIMES_LIST 0\n");
+    river.finish(1.6, std::string(going_on) + sorted_sand + "TIME_LIST_1 1 1.5 1.65 0.1\n");
+    const std::vector<double> concentration = river.values("trans", "Concentration/Values");
+    ASSERT_EQ(concentration.size(), 2u * 45u);
+    constexpr int middle = 22;
+    EXPECT_GT(concentration[middle], 1e-3);
+    EXPECT_EQ(concentration[middle], river.values("trans", "Capacity/Values")[middle]);
+    EXPECT_NEAR(concentration[45 + middle], concentration[middle], 0.2 * concentration[middle]);
+}
+
 TEST(HotStartRun, NamesASolutionFileThatItCannotContinue) {
     const estuary river(channel_grids()[0]);
     river.finish(0.9, "HOT_START_INTERVAL 0.3\n");

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 #include <sstream>
 
 #include "channel_grids.h"
@@ -87,6 +88,33 @@ TEST_F(OutputRun, ADivergentRunLeavesItsDump) {
     ASSERT_NE(result.console.find("Model is divergent"), std::string::npos) << result.console;
     EXPECT_EQ(values("case_diag.h5", "Simulation_diag/Depth_Debug/Values"), std::vector<double>(9 * 7, 5.0));
     EXPECT_EQ(dset_ascii_read_all(folder.file("case_vel.dat")).at(0).name, "Current_Velocity_Debug");
+}
+
+// The roller's force comes from the wave grid. It carries the breakers' force towards the shore, so it takes
+// from the waves' force where it grows and gives back where it decays.
+TEST_F(OutputRun, WavesAndRollerOfASteeredRun) {
+    copy_example(folder, "barred_beach");
+    std::string cards = read_text_file(folder.file("barred_beach.korcards"));
+    cards.insert(cards.find("END_PARAMETERS"),
+                 "DURATION_RUN 3 min\nDURATION_RAMP 1 min\nSTEERING_INTERVAL 3 min\nTIME_SERIES_1 1 0.05\n"
+                 "WAVE_OUTPUT_DETAILS ON\nROLLER_DISSIPATION_OUTPUT ON\n");
+    folder.write("barred_beach.korcards", cards);
+    const program_run result = run_kor(folder, "barred_beach.korcards");
+    ASSERT_EQ(result.status, 0) << result.console;
+    const auto in_water = [&](const std::string& name) {
+        std::vector<double> all = values("barred_beach_wave.h5", "Beach/" + name + "/Values");
+        std::erase(all, -999.0);
+        return all;
+    };
+    const auto sum = [](const std::vector<double>& all) {
+        return std::accumulate(all.begin(), all.end(), 0.0);
+    };
+    const std::vector<double> heights = in_water("Wave_Height"), force = in_water("Roller_Stress");
+    ASSERT_FALSE(heights.empty() || force.empty());
+    EXPECT_NEAR(*std::max_element(heights.begin(), heights.end()), 1.6, 0.2);
+    EXPECT_NEAR(sum(in_water("Roller_Dissipation")) / sum(in_water("Wave_Dissipation")), 0.9, 0.2);
+    EXPECT_LT(*std::min_element(force.begin(), force.end()), -1e-3);
+    EXPECT_GT(*std::max_element(force.begin(), force.end()), 1e-3);
 }
 
 // The records of a text series, each with its time in front.
