@@ -112,7 +112,8 @@ TEST_F(OutputRun, WavesAndRollerOfASteeredRun) {
     const std::vector<double> heights = in_water("Wave_Height"), force = in_water("Roller_Stress");
     ASSERT_FALSE(heights.empty() || force.empty());
     EXPECT_NEAR(*std::max_element(heights.begin(), heights.end()), 1.6, 0.2);
-    EXPECT_NEAR(sum(in_water("Roller_Dissipation")) / sum(in_water("Wave_Dissipation")), 0.9, 0.2);
+    // The roller dissipates once more what the breakers have lost, and the total holds both.
+    EXPECT_NEAR(sum(in_water("Roller_Dissipation")) / sum(in_water("Wave_Dissipation")), 0.5, 0.05);
     EXPECT_LT(*std::min_element(force.begin(), force.end()), -1e-3);
     EXPECT_GT(*std::max_element(force.begin(), force.end()), 1e-3);
 }
