@@ -196,6 +196,7 @@ void flow_setup() {
     if (!hotstart.cold_start) {
         ic_read();
         hotstart_init();
+        wind_eval();  // the clock has moved
     }
     steer_first_wave_run();
     derive_initial_flow();

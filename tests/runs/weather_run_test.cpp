@@ -39,8 +39,6 @@ TEST(WeatherRun, AStormPassesTheInlet) {
     EXPECT_NEAR(std::ranges::max(levels), 0.82, 0.03);  // as the examples' README says
 }
 
-// ---- Damaged input
-
 void write_basin(const temp_folder& folder, const std::string& weather_cards) {
     folder.write("case.tel", telescoping_grid_text(6, 4, {.cell_size = 100.0, .x0 = 500e3, .y0 = 4094e3}));
     folder.write("case.korcards",
@@ -49,6 +47,34 @@ void write_basin(const temp_folder& folder, const std::string& weather_cards) {
                              "HORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM UTM\nZONE 18\nHORIZ_PROJ_END\n") +
                      weather_files::start_card + weather_cards + "END_PARAMETERS\n");
 }
+
+TEST(WeatherRun, AHotStartBeginsWithTheWeatherOfItsTime) {
+    const weather_files storm = {.west = 499e3,
+                                 .north = 4096e3,
+                                 .dx = 2e3,
+                                 .dy = 2e3,
+                                 .hours = {0, 1, 2, 3},
+                                 .weather = [](double, double, double hours) {
+                                     return weather_at_point{4.0 * hours, 0.0, 1e5};
+                                 }};
+    const temp_folder folder;
+    folder.write("single.txt", storm.single());
+    const std::string cards =
+        "WIND_PRESSURE_BEGIN\nHORIZ_PROJ_BEGIN\nSYSTEM UTM\nHORIZ_PROJ_END\nFILE single.txt\n"
+        "TIME_INCREMENT 1 hrs\nWIND_PRESSURE_END\nTIME_LIST_1 1 0 3 0.5 hrs\nWIND_OUT_TIMES_LIST 1\n" +
+        storm.grid_card();
+    write_basin(folder, cards + "HOT_START_TIME 1.5\n");
+    ASSERT_EQ(run_kor(folder, "case.korcards").status, 0);
+    std::filesystem::remove(folder.file("case_met.h5"));
+    write_basin(folder, cards + "INITIAL_CONDITION_FILE Hot_Start.h5\n");
+    ASSERT_EQ(run_kor(folder, "case.korcards").status, 0);
+
+    const std::string file = folder.file("case_met.h5");
+    EXPECT_EQ(plain_file_values(file, "Simulation/Wind_Velocity/Times").at(0), 1.5);
+    EXPECT_NEAR(plain_file_values(file, "Simulation/Wind_Velocity/Values").at(0), 6.0, 1e-5);
+}
+
+// ---- Damaged input
 
 // With the file of coefficients that a first run leaves, if any.
 void expect_weather_damage_is_survived(const temp_folder& folder) {
@@ -64,8 +90,7 @@ TEST(DamagedWeather, CurvesAndStations) {
     write_basin(folder,
                 "WIND_SPEED_CURVE speed.xys\nWIND_DIRECTION_CURVE from.xys\nATM_PRESSURE_CURVE pressure.xys\n"
                 "RAIN 0.01\nMET_STA_BEGIN\nNAME pier\nPATH \"./\"\nLATITUDE_LONGITUDE 37 75\nMET_STA_END\n"
-                "MET_STA_BEGIN\nFILE buoy.tsd\nCOORDINATES 500100 4094100\nSMOOTHING_ITERATIONS 2\n"
-                "SMOOTHING_WIDTH 3\nMET_STA_END\n"
+                "MET_STA_BEGIN\nFILE buoy.tsd\nCOORDINATES 500100 4094100\nMET_STA_END\n"
                 "MET_STA_BEGIN\nWIND_CURVE mast.h5 Wind\nCOORDINATES 500400 4094100\nMET_STA_END\n");
     folder.write("speed.xys", "XYS 1 3\n0 5\n1 10\n3 8\n");
     folder.write("from.xys", "XYS 1 3\n0 90\n1 120\n3 200\n");
