@@ -207,7 +207,7 @@ struct sed_state {
     bool sed_coupling = true;                             // a sorted bed reports its iterations
     float conc_tolerance = 1e-8f, bed_tolerance = 1e-8f;  // of the residuals
     int sed_iter = 0;                                     // the current iteration; after a step its last one
-    bool has_stepped = false;                             // the run has made a sediment step
+    int steps_made = 0;  // sediment steps of this run
     float bed_comp_resid = 0.0f;                          // largest change of a fraction in an iteration
 
     // Size classes

@@ -40,7 +40,8 @@ void correct_by_profile(int i) {
     const site s = site_of_cell(i);
     const float slope_factor = threshold_slope_factor(s);
     const float stress = s.peak_stress(s.stresses(s.grain_roughness()));
-    const float log_depth = -std::log(fric_z0_over_h(s.cfrict, s.U, fric.uelwc(i)));
+    const float z0_over_h = fric_z0_over_h(s.cfrict, s.U, fric.uelwc(i));  // 0 in still water
+    const float log_depth = -std::log(std::max(z0_over_h, 1e-30f));
     for (int k = 1; k <= sed.nsed; ++k) {
         const grain g = grain_of_class(i, k, slope_factor);
         const float mixing = vertical_mixing(i, s, g), rouse_number = g.w * s.h / (6.0f * mixing);

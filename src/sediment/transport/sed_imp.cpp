@@ -34,7 +34,6 @@ void start_run() {
     sed.btk1 = sed.btk;
     if (three_level()) sed.btk2 = sed.btk;
     sed.zb_remainder.alloc(grid.ncells);
-    sed.has_stepped = true;
 }
 
 void prepare_iterations() {
@@ -42,15 +41,15 @@ void prepare_iterations() {
     hiding_exposure();
     sed_capacity();
     sed_inflow_rate();
+    sed_total_load_correction();
+    if (sed.steps_made == 0) start_run();
+    assemble_water_column();
     if (is_equilibrium_model())
-        exner_prepare();
+        exner_adaptation();
     else
         sed_adaptation();
-    sed_total_load_correction();
-    if (!sed.has_stepped) start_run();
     if (composition_changes()) mixing_layer();
-    set_fixed_concentrations();
-    if (!is_equilibrium_model()) net_assemble();
+    find_thin_cover();
 }
 
 float largest_concentration(int k) {
@@ -75,6 +74,7 @@ iteration_result iterate() {
     }
     sed_slope_diffusion();
     if (sed.wave_sed_trans) sed_wave_trans();
+    note_bed_sources();
     if (is_equilibrium_model()) exner_divergence();
 
     sed.bed_comp_resid = 0.0f;
@@ -151,6 +151,7 @@ void sed_imp() {
     sed_step_stat();
     if (sed.calc_sed_budget && morph_active) sed_budget();
     sed_bnd_ghost();
+    ++sed.steps_made;
 }
 
 }  // namespace kor

@@ -1,33 +1,45 @@
-// The sand in the water of a cell, as both transport models count it: h C / beta for each square metre.
+// The sand in the water, as both transport models count it. For each class and wet cell
+//     A d(h C / beta)/dt + what leaves through faces and culverts = what the bed gives,
+// or, in the form of the solver, (sum of acoef - sp) C - sum of acoef C(neighbour) - su = what the bed gives.
+// Within a step only the sources change, so the matrix of a class is assembled once.
 #pragma once
 
-#include <algorithm>
-
 #include "state/flow_state.h"
+#include "state/grid_def.h"
 #include "state/sed_state.h"
 
 namespace kor {
 
-// The rate at which the water column gains sand of class k is storage_factor(i, k) C - stored_before(i, k),
-// kg/m2/s, by the time scheme of the step.
-inline float storage_factor(int i, int k) {
-    const float weight = timing.temporal_scheme == scheme_three_level ? timing.tl_c1 : 1.0f;
-    return weight * flow.h(i) / (sed.btk(i, k) * timing.dt);
-}
+// While this lives, flow.acoef is the matrix of a class.
+class class_equation {
+  public:
+    explicit class_equation(int k);
+    ~class_equation();
+    class_equation(const class_equation&) = delete;
+    class_equation& operator=(const class_equation&) = delete;
 
-inline float stored_before(int i, int k) {
-    const float previous = flow.h1(i) * sed.Ctk1(i, k) / sed.btk1(i, k);
-    if (timing.temporal_scheme != scheme_three_level) return previous / timing.dt;
-    const float before_that = flow.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k);
-    return (timing.tl_c2 * previous - timing.tl_c3 * before_that) / timing.dt;
-}
+    const int k;
+    const cell_array<float>& sp;  // without the exchange with the bed
 
-// The rate at which the bed would give all its sand of class k above the hard bottom in this step, kg/m2/s
-inline float erodible_rate(int i, int k) {
-    const float thickness = std::max(sed.zb1(i) - sed.hardbottom_elev(i), 0.0f);
-    const float mass = sed.pbk(i, k, 1) * thickness * sed.one_minus_porosity * sed.sed_density;
-    return mass / (std::max(sed.morph_accel_factor, 1.0f) * timing.dt);
-}
+    // flow.su from the previous time levels and the culverts
+    void set_sources() const;
+
+    // Of cell i: the volume of water whose sand stays or leaves, m3/s, and the sand that it has and gets, kg/s
+    float turnover(int i) const {
+        float sum = -sp(i);
+        for (int face = 1, faces = grid.ncface(i); face <= faces; ++face) sum += flow.acoef(face, i);
+        return sum;
+    }
+    float supply(int i) const {
+        float sum = flow.su(i);
+        for (int face = 1, faces = grid.ncface(i); face <= faces; ++face)
+            sum += flow.acoef(face, i) * sed.Ctk(grid.cell2cell(face, i), k);
+        return sum;
+    }
+};
+
+// The exchange of a cell with its bed over the difference C* - C, m3/s
+inline float exchange_rate(int i, int k) { return grid.areap(i) * sed.alphat(i) * sed.wsfall(k); }
 
 void set_equilibrium(int k);  // Ctkstar from the capacity and the present fraction of the class
 
