@@ -75,7 +75,7 @@ struct kept_factors : ilu_factors {
     int pattern = 0;  // its pattern; 0 when there is none
     long long last_use = 0;
 };
-kept_factors kept[3];              // as many as a flow step has equations
+std::vector<kept_factors> kept(flow_equations);
 kept_factors* factors = &kept[0];  // those in use
 elimination_order order;
 
@@ -373,14 +373,20 @@ void ilu0(int n) { factorise(n, {0.0f, 0.0f, std::numeric_limits<int>::max(), fa
 
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap) {
     static long long uses = 0;
-    factors = std::ranges::find_if(kept, [&](const kept_factors& old) { return serves(old, acoef, ap); });
-    if (factors == std::end(kept)) {
-        factors = std::ranges::min_element(kept, {}, &kept_factors::last_use);
+    const auto found = std::ranges::find_if(kept, [&](const kept_factors& old) { return serves(old, acoef, ap); });
+    factors = &*(found != kept.end() ? found : std::ranges::min_element(kept, {}, &kept_factors::last_use));
+    if (found == kept.end()) {
         coef2csr(acoef, ap);
         ilutp(grid.ncells);
         remember_matrix(*factors, acoef, ap);
     }
     factors->last_use = ++uses;
+}
+
+void keep_factors(int matrices) {
+    kept.clear();
+    kept.resize(std::size_t(matrices));
+    factors = &kept[0];
 }
 
 void ilu_solve(int n, const float* y, float* x) {

@@ -23,6 +23,11 @@ void ilu0(int n);  // the same without any entry that the matrix does not have, 
 // new ones.
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap);
 
+// Forgets all factors, and from now on keeps those of so many matrices: one for each equation that takes its
+// turn within a step.
+inline constexpr int flow_equations = 3;
+void keep_factors(int matrices);
+
 void ilu_solve(int n, const float* y, float* x);  // x = the inverse of LU, times y; x may be y
 
 // Moves the ncut entries of largest magnitude to the front, the smallest of them last.

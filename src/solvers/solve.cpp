@@ -4,6 +4,7 @@
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "solvers/compressed_rows.h"
+#include "solvers/incomplete_lu.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
 #include "solvers/row_schedule.h"
@@ -23,6 +24,7 @@ void solver_alloc() {
     const bool incomplete_lu = index == solver_bicgstab || index == solver_gmres || index == solver_hybrid;
     if (incomplete_lu) {
         csr_pattern();
+        keep_factors(flow_equations);
         solver.ilu_lfil = index == solver_gmres ? 8 : 35;
     }
     if (index >= solver_sip) cell_schedule.build();

@@ -267,6 +267,7 @@ struct sed_state {
     cell_array<float> dzb;               // bed change of the step, m, positive for deposition
     cell_array<float> zb1, zb0;          // bed elevation at the start of the step and of the run, m
     cell_array<float> zb_remainder;      // bed change that is still too small to show in zb, m
+    cell_array<float> h2;  // the depth that held Ctk2, m; the flow changes its own where cells fall dry
     cell_array<float> alphat;            // total-load adaptation coefficient
     cell_array<float> vLtot;             // adaptation length, m: total methods spatial, max and weighted
     cell_array<float> vLbed, vLsus;      // of bed and suspended load: total methods max and weighted

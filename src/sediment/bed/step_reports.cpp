@@ -76,7 +76,7 @@ void add_storage(int i, sediment_balance& step, sediment_balance& whole_run) {
         double gain = now - before;
         if (timing.temporal_scheme != scheme_two_level)
             gain = timing.tl_c1 * now - timing.tl_c2 * before +
-                   timing.tl_c3 * (flow.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k));
+                   timing.tl_c3 * (sed.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k));
         step.storage += gain * volume_per_load;
         whole_run.storage += now * volume_per_load;
     }

@@ -12,6 +12,7 @@
 #include "sediment/sediment.h"
 #include "sediment/transport/sed_step.h"
 #include "sediment/transport/transport.h"
+#include "solvers/incomplete_lu.h"
 #include "solvers/solver_def.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -29,11 +30,18 @@ bool composition_changes() {
     return !sed.single_grain_size && sed.calc_bed_composition && timing.time_hrs >= sed.bed_comp_start_time;
 }
 
-// No input holds the total-load correction of the levels before the first step.
-void start_run() {
-    sed.btk1 = sed.btk;
-    if (three_level()) sed.btk2 = sed.btk;
-    sed.zb_remainder.alloc(grid.ncells);
+// No input holds the total-load correction before the first step. That step fills the water with sand, a leap
+// which three levels would carry on out of nothing.
+void start_time_levels() {
+    if (sed.steps_made == 0) {
+        sed.btk1 = sed.btk;
+        sed.zb_remainder.alloc(grid.ncells);
+    }
+    if (sed.steps_made <= 1 && three_level()) {
+        sed.h2 = flow.h1;
+        sed.Ctk2 = sed.Ctk1;
+        sed.btk2 = sed.btk1;
+    }
 }
 
 void prepare_iterations() {
@@ -42,7 +50,7 @@ void prepare_iterations() {
     sed_capacity();
     sed_inflow_rate();
     sed_total_load_correction();
-    if (sed.steps_made == 0) start_run();
+    start_time_levels();
     assemble_water_column();
     if (is_equilibrium_model())
         exner_adaptation();
@@ -140,6 +148,7 @@ void update_composition() {
 
 void sed_imp() {
     morph_active = timing.time_hrs >= sed.morph_start_time && sed.morph_accel_factor >= 1e-6f;
+    if (sed.steps_made == 0) keep_factors(flow_equations + sed.nsed);
     prepare_iterations();
     iterate_to_convergence();
     stop_if_divergent();
@@ -151,6 +160,7 @@ void sed_imp() {
     sed_step_stat();
     if (sed.calc_sed_budget && morph_active) sed_budget();
     sed_bnd_ghost();
+    if (three_level()) std::ranges::copy(flow.h1, sed.h2.begin());
     ++sed.steps_made;
 }
 

@@ -24,8 +24,7 @@ float storage_factor(int i, int k) {
 float stored_before(int i, int k) {
     const float previous = flow.h1(i) * sed.Ctk1(i, k) / sed.btk1(i, k);
     if (timing.temporal_scheme != scheme_three_level) return previous / timing.dt;
-    // The first step fills the water with sand. Three levels would carry that leap on, out of nothing.
-    const float before_that = sed.steps_made > 1 ? flow.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k) : previous;
+    const float before_that = sed.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k);
     return (timing.tl_c2 * previous - timing.tl_c3 * before_that) / timing.dt;
 }
 
