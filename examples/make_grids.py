@@ -262,9 +262,10 @@ def marsh():
 
 def trench():
     """A flume of 30 m x 0.5 m. A trench, 0.15 m deep and 3 m wide at its foot, crosses it at x = 8 m."""
+    slope = 0.00057  # at which friction keeps the water 0.39 m deep
 
     def depth(x, y):
-        return 0.39 + min(max(0.1 * (3.0 - abs(x - 8.0)), 0.0), 0.15)
+        return 0.39 - slope * (30.0 - x) + min(max(0.1 * (3.0 - abs(x - 8.0)), 0.0), 0.15)
 
     grid = Telescoping(120, 2, 0.25, lambda x, y: 0.25, depth)
     grid.write(HERE / "trench/trench.tel", "A trench across a flume")

@@ -185,7 +185,7 @@ TEST(SedimentReports, BudgetOfBedWaterAndBoundaries) {
 
     timing.temporal_scheme = scheme_three_level;
     timing.tl_c1 = 1.5f, timing.tl_c2 = 2.0f, timing.tl_c3 = 0.5f;
-    flow.h2 = flow.h;
+    sed.h2 = flow.h;
     sed.zb1 = grid.zb;
     sed.Ctk1(6, 1) = 26.5f;
     sed.Ctk2(6, 1) = 53.0f;

@@ -19,12 +19,14 @@ namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
 
-// Linear theory with the explicit wave number of Fenton and McKee (1990); a wave is at most 0.78 h high.
+float height_at_depth(float height, float h) { return std::min(height, 0.78f * h); }  // a higher wave breaks
+
+// Linear theory with the explicit wave number of Fenton and McKee (1990)
 float orbital_velocity(float height, float period, float h) {
     const float deep_length = 0.5f * gravity * period * period / pi + 1e-15f;
     const float x = 2.0f * pi * h / deep_length;
     const float kh = std::min(x / std::pow(std::tanh(std::pow(x, 0.75f)), 0.66667f), 20.0f);
-    return pi * std::min(height, 0.78f * h) / (std::sinh(kh) * period);
+    return pi * height_at_depth(height, h) / (std::sinh(kh) * period);
 }
 
 }  // namespace
@@ -59,6 +61,7 @@ void const_wave_update() {
         wave_forcing_state& w = wave_forcing;
         const float h = flow.h(i), period = w.Wper(i);
         if (!(h > 0.0f)) return;
+        w.Whgt(i) = height_at_depth(std::max(sed.const_wave_height, 0.0f), h);
         w.Wlen(i) =
             2.0f * pi / wave_dispersion_current(w.Wang(i), h, flow.u(i), flow.v(i), 2.0f * pi / period).k;
         w.Worbrep(i) = wave_brkidx(h, w.Whgt(i), period);

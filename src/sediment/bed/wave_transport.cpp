@@ -1,5 +1,5 @@
-// The bed change by wave-induced transport: each class moves along the waves, and a face passes the transport
-// of the cell from which the waves come.
+// The bed change by wave-induced transport: each class moves along the waves or against them, and a face
+// passes the transport of the cell from which the sand comes. That of the other cell would raise a sawtooth.
 #include <algorithm>
 #include <atomic>
 
@@ -76,7 +76,8 @@ void sed_wave_trans() {
             float outflow = 0.0f;
             for (int face = 1; face <= faces; ++face) {
                 const float width = flow.acoef(face, i);
-                outflow += width * sed.sed_qwave(width < 0.0f ? grid.cell2cell(face, i) : i, k);
+                outflow += std::max(width * sed.sed_qwave(i, k), 0.0f) +
+                           std::min(width * sed.sed_qwave(grid.cell2cell(face, i), k), 0.0f);
             }
             sed.Sb(i, k) = (sed.bedslope_diffusion ? sed.Sb(i, k) : 0.0f) - outflow / grid.areap(i);
             if (sed.Sb(i, k) > suspicious_deposition) suspicious = true;

@@ -50,6 +50,19 @@ void mark_thin_cover(int k) {
     }
 }
 
+// Waves take no more than the cover that a cell has at the start of the step; they leave through at most half
+// of its outline.
+void limit_wave_transport() {
+#pragma omp parallel for schedule(static)
+    for (int j = 1; j <= sed.nhardbottom; ++j) {
+        const int i = sed.hardbottom_cells(j);
+        float outline = 0.0f;
+        for (int face = 1; face <= grid.ncface(i); ++face) outline += grid.ds(face, i);
+        const float most = cover_rate(i) / (0.5f * outline);
+        for (int k = 1; k <= sed.nsed; ++k) sed.sed_qwave2(i, k) = std::clamp(sed.sed_qwave2(i, k), -most, most);
+    }
+}
+
 // A thin cell upstream of i that is not yet listed, or 0
 int unlisted_upstream(int i) {
     for (int face = 1, faces = grid.ncface(i); face <= faces; ++face) {
@@ -80,6 +93,7 @@ void find_thin_cover() {
     make_room();
     cover.fill(cover_ample);
     if (sed.steps_made == 0) bed_sources.fill(0.0f);
+    if (sed.wave_sed_trans) limit_wave_transport();
     for (int k = 1; k <= sed.nsed; ++k) mark_thin_cover(k);
     for (const int i : sed.hardbottom_cells)
         if (cover(i) == cover_thin) list_from_upstream(i);
