@@ -21,6 +21,8 @@ void mixing_layer();
 // Adds to Sb what the wave-induced transport leaves in each cell, after setting Sb to 0 if there is no
 // bed-slope diffusion. Overwrites flow.acoef.
 void sed_wave_trans();
+// The width of a face as that transport sees it, m; positive where the waves leave cell i.
+float width_across_waves(int face, int i);
 // dzb from the exchange of the water column with the bed, and from Sb. For a sorted bed it also gives dzbk
 // and leaves the composition alone.
 void bedchange();

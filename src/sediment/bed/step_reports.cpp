@@ -82,13 +82,16 @@ void add_storage(int i, sediment_balance& step, sediment_balance& whole_run) {
     }
 }
 
+// With the fluxes that the step has used. The velocity of a boundary cell differs from that through its face,
+// and the difference would show as an error of the balance.
 double boundary_efflux() {
     double mass_rate = 0.0;
     for (const bnd_cellstring_rec& boundary : bnd.cellstrings)
         for_each_face(boundary, [&](int, int i, int face, int ghost) {
-            const float outward = grid.fnx(face, i) * flow.u(i) + grid.fny(face, i) * flow.v(i);
-            for (int k = 1; k <= sed.nsed; ++k)
-                mass_rate += grid.ds(face, i) * flow.h(i) * outward * sed.Ctk(ghost, k);
+            for (int k = 1; k <= sed.nsed; ++k) {
+                mass_rate += flow.flux(face, i) * sed.Ctk(ghost, k);
+                if (sed.wave_sed_trans) mass_rate += width_across_waves(face, i) * sed.sed_qwave(i, k);
+            }
         });
     return mass_rate * timing.dt / sed.sed_density;
 }

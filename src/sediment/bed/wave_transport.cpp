@@ -1,5 +1,5 @@
 // The bed change by wave-induced transport: each class moves along the waves or against them, and a face
-// passes the transport of the cell from which the sand comes. That of the other cell would raise a sawtooth.
+// passes the transport of the cell from which the sand comes. Any other could give what it does not have.
 #include <algorithm>
 #include <atomic>
 
@@ -38,17 +38,6 @@ bool hard_bottom_closes(int i, int n) {
     return is_bare(n) && grid.zb(n) > grid.zb(i);
 }
 
-// The width of a face as the waves see it, m; positive where they leave cell i.
-float width_across_waves(int face, int i) {
-    const cell_array<float>&wx = wave_forcing.wunitx, &wy = wave_forcing.wunity;
-    const int n = grid.cell2cell(face, i);
-    if (flow.iwet(i) == 0 || flow.iwet(n) == 0 || (sed.hardbottom && hard_bottom_closes(i, n))) return 0.0f;
-    const int other = n > grid.ncells ? i : n;
-    const float w = face_interp_weight(face, i);
-    return grid.ds(face, i) * (grid.fnx(face, i) * (wx(i) + w * (wx(other) - wx(i))) +
-                               grid.fny(face, i) * (wy(i) + w * (wy(other) - wy(i))));
-}
-
 void show_suspicious_cells() {
     for (int k = 1; k <= sed.nsed; ++k) {
         for (int i = 1; i <= grid.ncells; ++i) {
@@ -65,6 +54,16 @@ void show_suspicious_cells() {
 }
 
 }  // namespace
+
+float width_across_waves(int face, int i) {
+    const cell_array<float>&wx = wave_forcing.wunitx, &wy = wave_forcing.wunity;
+    const int n = grid.cell2cell(face, i);
+    if (flow.iwet(i) == 0 || flow.iwet(n) == 0 || (sed.hardbottom && hard_bottom_closes(i, n))) return 0.0f;
+    const int other = n > grid.ncells ? i : n;
+    const float w = face_interp_weight(face, i);
+    return grid.ds(face, i) * (grid.fnx(face, i) * (wx(i) + w * (wx(other) - wx(i))) +
+                               grid.fny(face, i) * (wy(i) + w * (wy(other) - wy(i))));
+}
 
 void sed_wave_trans() {
     weigh_by_fractions();
