@@ -149,6 +149,10 @@ TEST(HotStartRun, NamesASolutionFileThatItCannotContinue) {
     std::filesystem::remove(river.folder.file("case_vel.h5"));
     river.finish(1.5, going_on);
     EXPECT_EQ(river.values("vel", "Current_Velocity/Times").size(), 2u);
+
+    river.finish(1.8, std::string(going_on) + "VEL_OUT_TIMES_LIST 0\n");  // as if killed between the two
+    EXPECT_TRUE(
+        contains(river.run(2.1, going_on).console, "case_vel.h5\n  Its dataset Current_Velocity lacks"));
 }
 
 // The run spends most of its time on writing. It is ended from outside once it has saved a state.

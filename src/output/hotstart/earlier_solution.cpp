@@ -1,5 +1,8 @@
 // The solution files that a hot-started run goes on with. A run that was killed while it wrote may have left
 // one of them damaged; that shows here, before hours of computing and with the file's name.
+#include <algorithm>
+
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "datafile/zelb.h"
 #include "output/dataset_table.h"
@@ -37,7 +40,11 @@ bool can_go_on(zl_id dataset, int components) {
     return status >= 0;
 }
 
-void check_group(const std::string& name, const dataset_table& datasets) {
+// The water level is written first, so a run that was killed may have left others without its last time.
+void check_group(const output_group& group, const dataset_table& datasets, float last_time) {
+    const std::string& name = group.file;
+    const bool was_due = std::any_of(group.times.begin(), group.times.end(),
+                                     [&](double time) { return float(time) == last_time; });
     const auto refuse = [&](const std::string& reason) {
         diag_print_error("Could not continue the solution file: ", "  " + name, "  " + reason,
                          "  Move it away, and this run begins a new one");
@@ -49,17 +56,23 @@ void check_group(const std::string& name, const dataset_table& datasets) {
     for (const dataset_row& row : datasets) {
         zl_group dataset;
         zelb_open_group(file, solution_group() + row.name, dataset, status);
-        if (row.wanted && status >= 0 && !can_go_on(dataset, int(row.components.size())))
+        if (!row.wanted || status < 0) continue;
+        if (!can_go_on(dataset, int(row.components.size())))
             refuse("Its dataset " + row.name + " is damaged, or belongs to another grid");
+        if (was_due && float(times_of(dataset).back()) < last_time)
+            diag_print_warning(
+                "The earlier run has not finished its last output: ", "  File: " + name,
+                "  Its dataset " + row.name + " lacks the time " + free_form(last_time) + " hours");
     }
 }
 
 }  // namespace
 
 void check_solution_files() {
+    const float last_time = last_solution_time();
     for (int g = 1; g <= output_group_count; ++g)
         if (const output_group& group = out.groups(g); group.on && file_exists(group.file))
-            check_group(group.file, solution_datasets(g));
+            check_group(group, solution_datasets(g), last_time);
 }
 
 float last_solution_time() {
