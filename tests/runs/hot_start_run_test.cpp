@@ -257,8 +257,7 @@ TEST(InitialCondition, StartsTheWaterInABowl) {
         EXPECT_NEAR(same[n], level[n], 1e-3);
         along += level[n] * bowl::x(n), across += level[n] * bowl::y(n), norm += bowl::x(n) * bowl::x(n);
     }
-    // The moving shore, 30 cells across, costs an eighth of the slope.
-    EXPECT_NEAR(along / norm / bowl::slope, -0.9, 0.1);
+    EXPECT_NEAR(along / norm / bowl::slope, -1.0, 0.05);
     EXPECT_NEAR(across / norm / bowl::slope, 0.0, 0.07);
 }
 
