@@ -1,5 +1,4 @@
 // The text series of observation cells and save points.
-#include <regex>
 #include <sstream>
 
 #include "output_fixture.h"
@@ -85,8 +84,9 @@ TEST_F(Series, SavePointFilesBeginWithAHeaderAndAreListed) {
     folder.write("bay_salt.sp", "of an earlier run");
     EXPECT_TRUE(has(start(), " Specified Cell ID: 9\n Calculated Cell ID: 2\n"));  // the first of 2 and 3
     EXPECT_EQ(out.save_groups[points_hydro].points[1].cell, 30);
-    const std::regex now(R"(DATE       \d{4}-\d\d-\d\d \d\d:\d\d)");
-    EXPECT_EQ(std::regex_replace(text("bay_uv.sp"), now, "DATE"),
+    std::string header = text("bay_uv.sp");
+    header.erase(header.find("CREATION_DATE") + 13, std::size("       2014-05-02 06:07") - 1);  // today's
+    EXPECT_EQ(header,
               "SAVE_POINT_OUTPUT   uv\nREFERENCE_TIME      2014-05-02 06:07:00 UTC\n"
               "SAVE_POINT_LABEL    \"Bay\"\nCREATION_DATE\nKOR_VERSION         4.10.44\n"
               "HORIZ_PROJECTION    \nVERT_DATUM          \nTIME_UNITS          hrs\n"
