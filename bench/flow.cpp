@@ -1,4 +1,4 @@
-// A flow step on a coast of 250,000 and 1,000,000 cells with one and eight threads, and where its time goes.
+// A flow step on a coast of 16,000 to 1,000,000 cells with one and eight threads, and where its time goes.
 #include "flow/flow.h"
 
 #include <benchmark/benchmark.h>
@@ -21,7 +21,7 @@ using namespace kor;
 // A bay that slopes up to dry land, with banks; its water swings between the shores.
 void prepare(std::optional<flow_run>& run, const benchmark::State& state) {
     static int prepared = 0;
-    const int side = state.range(0) == 250 ? 500 : 1000;
+    const int side = int(std::sqrt(1000.0 * double(state.range(0))));
     const double cell = 50.0, length = side * cell;
     const auto depth = [=](double x, double y) {
         return 10.0 - 12.0 * x / length + 1.5 * std::sin(y / 900.0) * std::sin(x / 700.0);
@@ -85,12 +85,12 @@ void shares(benchmark::State& state) {
     state.counters["solver_share"] = 100.0 * (spent[2] + spent[3] + spent[6]) / total;
 }
 
-#define SIZES_AND_THREADS                    \
-    ArgNames({"thousand_cells", "threads"})  \
-        ->ArgsProduct({{250, 1000}, {1, 8}}) \
-        ->UseRealTime()                      \
+#define SIZES_AND_THREADS                            \
+    ArgNames({"thousand_cells", "threads"})          \
+        ->ArgsProduct({{16, 65, 250, 1000}, {1, 8}}) \
+        ->UseRealTime()                              \
         ->Unit(benchmark::kMillisecond)
-BENCHMARK(flow_steps)->SIZES_AND_THREADS->Iterations(3);
+BENCHMARK(flow_steps)->SIZES_AND_THREADS->Iterations(5);
 BENCHMARK(shares)->SIZES_AND_THREADS->Iterations(10);
 
 }  // namespace

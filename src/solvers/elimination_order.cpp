@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "solvers/compressed_rows.h"
+#include "solvers/shared_loops.h"
 #include "state/grid_def.h"
 
 namespace kor {
@@ -19,26 +20,32 @@ struct cell_blocks {
             if (grid.cell2cell(k, i) < first(b)) return true;
         return false;
     }
+    int cells_on_cuts() const {
+        int found = 0;
+        for (int b = 1; b < count; ++b)
+            for (int i = first(b); i < first(b + 1); ++i) found += lies_on_cut(i, b);
+        return found;
+    }
 };
+
+// A power of two, for threads to share evenly. Every cut makes the factors a little worse: on 16,000
+// cells eight blocks would cost a single thread a sixth of its speed.
+cell_blocks choose_blocks() {
+    constexpr double most_cut_cells = 0.1;  // beyond it the numbering is too scattered for so many blocks
+    const int n = grid.ncells;
+    cell_blocks blocks = {n, n < fewest_shared_rows ? 1 : n < 32000 ? 4 : n < 128000 ? 8 : 16};
+    while (blocks.cells_on_cuts() > most_cut_cells * n) blocks.count /= 2;
+    return blocks;
+}
 
 }  // namespace
 
 void elimination_order::build() {
-    constexpr int smallest_block = 8192, most_blocks = 16;
-    constexpr double most_cut_cells = 0.1;  // beyond it the numbering is too scattered for blocks
-    cell_blocks blocks = {grid.ncells, std::clamp(grid.ncells / smallest_block, 1, most_blocks)};
-
+    const cell_blocks blocks = choose_blocks();
     std::vector<std::vector<int>> on_cut(blocks.count);
-    std::size_t cut_cells = 0;
-    for (int b = 1; b < blocks.count; ++b) {
+    for (int b = 1; b < blocks.count; ++b)
         for (int i = blocks.first(b); i < blocks.first(b + 1); ++i)
             if (blocks.lies_on_cut(i, b)) on_cut[b].push_back(i);
-        cut_cells += on_cut[b].size();
-    }
-    if (double(cut_cells) > most_cut_cells * grid.ncells) {
-        blocks.count = 1;
-        on_cut.assign(1, {});
-    }
 
     pattern = matrix.pattern;
     cell_at.alloc(grid.ncells);

@@ -2,7 +2,7 @@
 //
 // In the order of their numbers every cell would wait for the ones before it. So large grids are cut into
 // blocks: first come the insides of all blocks, which do not touch each other, then the cells along the cuts.
-// Threads take blocks as they come, and the order does not depend on them.
+// Threads share the blocks, and the order does not depend on them.
 #pragma once
 
 #include <vector>

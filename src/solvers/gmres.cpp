@@ -5,7 +5,7 @@
 #include "solvers/incomplete_lu.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/matrix_product.h"
-#include "solvers/shared_loops.h"
+#include "solvers/thread_team.h"
 #include "solvers/vector_kernels.h"
 
 namespace kor {
@@ -51,62 +51,101 @@ struct least_squares {
 // the factors.
 cell_array<float> v[most_steps + 2], z[most_steps + 1];
 
-// From v[j], of length `norm`, to the next vector of the basis and column j of H. Returns its length.
-float arnoldi_step(int j, float norm, const face_array<float>& acoef, const cell_array<float>& ap,
-                   least_squares& fit) {
-    const int n = grid.ncells;
-    float* const next = v[j + 1].data();
-    aesmak(n, 1.0f / norm, v[j].data());
-    ilu_solve(n, v[j].data(), z[j].data());
-    matrix_product(acoef, ap, z[j], next);
-    for (int m = 1; m <= j; ++m) {
-        fit.H[m][j] = adbk(n, v[m].data(), next);
-        aesmbpak(n, -fit.H[m][j], v[m].data(), next);
-    }
-    return fit.H[j + 1][j] = std::sqrt(adak(n, next) + tiny);
+// y = y + s x, in some rows
+void add_scaled(int first, int last, float s, const cell_array<float>& x, cell_array<float>& y) {
+#pragma omp simd
+    for (int i = first; i <= last; ++i) y(i) += s * x(i);
 }
 
-// The small terms are summed first: phi may be much larger than they are.
-void add_correction(int steps, const float* y, cell_array<float>& phi) {
-    const int n = grid.ncells;
-    float* const correction = z[1].data();
-    aesmak(n, y[1], correction);
-    for (int m = 2; m <= steps; ++m) aesmbpak(n, y[m], z[m].data(), correction);
-    aeapbk(n, phi.data(), correction);
+void scale_rows(int first, int last, float s, cell_array<float>& x) {
+#pragma omp simd
+    for (int i = first; i <= last; ++i) x(i) *= s;
 }
+
+// A solution as one member of a team goes through it. What a block of rows can do by itself it does in one
+// go: the members wait for each other only at the sums, and before they read the rows of others.
+struct gmres_member {
+    thread_team& team;
+    const face_array<float>& acoef;
+    const cell_array<float>&ap, &su;
+    cell_array<float>& phi;
+    least_squares fit = {};
+
+    // Into v[1]; returns the sum of its squares.
+    float find_residual() {
+        cell_array<float>& residual = v[1];
+        return team.sum_rows([&](int block, int first, int last) {
+            matrix_product_block(block, acoef, ap, phi, residual.data());
+#pragma omp simd
+            for (int i = first; i <= last; ++i) residual(i) = su(i) - residual(i);
+            return dot_rows(first, last, residual.data(), residual.data());
+        });
+    }
+
+    // From v[j], of length `norm`, to the next vector of the basis and column j of H. Returns its length.
+    float arnoldi_step(int j, float norm) {
+        cell_array<float>& next = v[j + 1];
+        ilu_solve(team, 1.0f / norm, v[j].data(), z[j].data());
+        float product = team.sum_rows([&](int block, int first, int last) {
+            scale_rows(first, last, 1.0f / norm, v[j]);
+            matrix_product_block(block, acoef, ap, z[j], next.data());
+            return dot_rows(first, last, v[1].data(), next.data());
+        });
+        // Takes off its part along v[m], and finds that along v[m + 1]; the last of these is itself.
+        for (int m = 1; m <= j; ++m) {
+            fit.H[m][j] = product;
+            product = team.sum_rows([&](int, int first, int last) {
+                add_scaled(first, last, -fit.H[m][j], v[m], next);
+                return dot_rows(first, last, v[m + 1].data(), next.data());
+            });
+        }
+        return fit.H[j + 1][j] = std::sqrt(product + tiny);
+    }
+
+    // The small terms are summed first: phi may be much larger than they are.
+    void add_correction(int steps) {
+        cell_array<float>& correction = z[1];
+        team.share_rows([&](int, int first, int last) {
+            scale_rows(first, last, fit.y[1], correction);
+            for (int m = 2; m <= steps; ++m) add_scaled(first, last, fit.y[m], z[m], correction);
+            add_scaled(first, last, 1.0f, correction, phi);
+        });
+    }
+
+    void solve(int cycles) {
+        constexpr float reduction = 0.001f;
+        float target = 0.0f;
+        for (int cycle = 1; cycle <= cycles; ++cycle) {
+            const float squares = find_residual();
+            if (squares == 0.0f) return;
+            float norm = std::sqrt(squares + tiny);
+            if (cycle == 1) target = reduction * norm;
+
+            float left = fit.g[1] = norm;
+            int steps = 0;
+            do {
+                norm = arnoldi_step(++steps, norm);
+                left = fit.rotate(steps);
+            } while (steps < most_steps && left > target);
+            fit.solve(steps);
+            add_correction(steps);
+            if (left <= target) return;
+            team.wait();
+        }
+    }
+};
 
 }  // namespace
 
 void pgmres(int nit, const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& su,
             cell_array<float>& phi) {
-    constexpr float reduction = 0.001f;
+    if (nit < 1) return;
     for (int m = 1; m <= most_steps + 1; ++m) ready_work_vector(v[m]);
     for (int m = 1; m <= most_steps; ++m) ready_work_vector(z[m]);
-    float target = 0.0f;
-
-    for (int cycle = 1; cycle <= nit; ++cycle) {
-        auto& residual = v[1];
-        matrix_product(acoef, ap, phi, residual.data());
-        for_rows(grid.ncells, [&](int i) { residual(i) = su(i) - residual(i); });
-        const float squares = adak(grid.ncells, residual.data());
-        if (squares == 0.0f) return;
-        float norm = std::sqrt(squares + tiny);
-        if (cycle == 1) {
-            target = reduction * norm;
-            factorise_equation(acoef, ap);
-        }
-
-        least_squares fit;
-        float left = fit.g[1] = norm;
-        int steps = 0;
-        do {
-            norm = arnoldi_step(++steps, norm, acoef, ap, fit);
-            left = fit.rotate(steps);
-        } while (steps < most_steps && left > target);
-        fit.solve(steps);
-        add_correction(steps, fit.y, phi);
-        if (left <= target) return;
-    }
+    factorise_equation(acoef, ap);
+    thread_team::run(grid.ncells, [&](thread_team& team) {
+        gmres_member{team, acoef, ap, su, phi}.solve(nit);
+    });
 }
 
 }  // namespace kor

@@ -3,6 +3,7 @@
 #include <omp.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -13,6 +14,7 @@
 #include "solvers/elimination_order.h"
 #include "solvers/shared_loops.h"
 #include "solvers/solver_def.h"
+#include "solvers/thread_team.h"
 #include "solvers/vector_kernels.h"
 #include "state/grid_def.h"
 
@@ -46,7 +48,8 @@ class entry_store {
 // A row of L or U. The rows stand in the order of elimination; their entries name the columns of the matrix.
 struct factor_row {
     factor_entry* entries;
-    int count;
+    short count;
+    bool chained;         // the last entry belongs to the row that a solve takes just before this one
     float inverse_pivot;  // of U
 };
 
@@ -216,8 +219,8 @@ factor_entry* find_pivot(std::span<factor_entry> upper, float diagonal, float pe
 void store_row(const ilu_rule& rule, int i, float norm, std::span<const factor_entry> lower,
                std::span<const factor_entry> upper, float diagonal, block_store& store) {
     if (diagonal == 0.0f) diagonal = (1e-4f + rule.droptol) * norm;
-    factors->lower(i) = {store.lower.add(lower), int(lower.size()), 1.0f};
-    factors->upper(i) = {store.upper.add(upper), int(upper.size()), 1.0f / diagonal};
+    factors->lower(i) = {store.lower.add(lower), short(lower.size()), false, 1.0f};
+    factors->upper(i) = {store.upper.add(upper), short(upper.size()), false, 1.0f / diagonal};
 }
 
 void factorise_with_pivoting(int n, const ilu_rule& rule) {
@@ -266,11 +269,15 @@ bool factorise_rows(const ilu_rule& rule, const elimination_order::places& rows,
             rule, order.cell_at(i), i, work, [](int column) { return order.place_of(column); }, keeps);
         const auto lower = select_lower(rule, row, work), upper = select_upper(rule, row, work);
         if (find_pivot(upper, work.row[0].value, rule.permtol)) needs_pivoting = true;
-        for (const auto& part : {lower, upper}) {
-            nearest_last(part, i);
+        nearest_last(lower, i);
+        nearest_last(upper, i);
+        const bool lower_chained = i > rows.first && !lower.empty() && lower.back().column == i - 1;
+        const bool upper_chained = i < rows.last && !upper.empty() && upper.back().column == i + 1;
+        for (const auto& part : {lower, upper})
             for (factor_entry& entry : part) entry.column = order.cell_at(entry.column);
-        }
         store_row(rule, i, row.norm, lower, upper, work.row[0].value, store);
+        factors->lower(i).chained = lower_chained;
+        factors->upper(i).chained = upper_chained;
     }
     return needs_pivoting;
 }
@@ -293,21 +300,24 @@ void make_room_for_factors(int n) {
 bool factorise_blocks(const ilu_rule& rule) {
     const int blocks = int(order.insides.size()), last_inside = order.insides.back().last;
     auto& stores = factors->stores;
-    int needs_pivoting = 0;
-#pragma omp parallel reduction(| : needs_pivoting)
-    {
+    // A row on a cut gathers entries from the blocks on both sides. With no more of them than other rows
+    // have, the solver needs up to twice the iterations.
+    ilu_rule on_cuts = rule;
+    if (rule.fill) on_cuts.lfil *= 4;
+    std::atomic<bool> needs_pivoting = false;
+    thread_team::run(order.cell_at.extent(), [&](thread_team& team) {
         row_workspace& work = workspaces[omp_get_thread_num()];
-#pragma omp for schedule(dynamic, 1)
-        for (int b = 0; b < blocks; ++b)
-            needs_pivoting |=
-                factorise_rows(rule, order.insides[b], work, stores[b], [](int) { return true; });
-#pragma omp for schedule(dynamic, 1)
-        for (int b = 0; b < blocks; ++b) {
+        team.share(blocks, [&](int b) {
+            if (factorise_rows(rule, order.insides[b], work, stores[b], [](int) { return true; }))
+                needs_pivoting = true;
+        });
+        team.wait();
+        team.share(blocks, [&](int b) {
             // Cuts touch each other through the insides only; that little is left to the solver.
             const auto keeps = [&](int place) { return place <= last_inside || order.cuts[b].holds(place); };
-            needs_pivoting |= factorise_rows(rule, order.cuts[b], work, stores[b], keeps);
-        }
-    }
+            if (factorise_rows(on_cuts, order.cuts[b], work, stores[b], keeps)) needs_pivoting = true;
+        });
+    });
     return needs_pivoting;
 }
 
@@ -323,7 +333,7 @@ void factorise(int n, const ilu_rule& rule) {
 // Factors need not be exact to speed up a solution. They do so as long as no entry has changed by more than a
 // part of its row's diagonal.
 bool serves(const kept_factors& candidate, const face_array<float>& acoef, const cell_array<float>& ap) {
-    constexpr float tolerance = 0.1f;
+    constexpr float tolerance = 0.2f;
     if (candidate.pattern != matrix.pattern) return false;
     const auto has_changed = [&](int i) {
         float change = std::fabs(ap(i) - candidate.ap(i));
@@ -354,10 +364,37 @@ inline float reduced(float value, const factor_row& row, const float* x) {
     return value;
 }
 
-void solve_pivoted(int n, const float* y, float* x) {
+// The sum of the products of so many entries with the solution, in pairs that do not wait for each other
+template <int count>
+float products(const factor_entry* entries, const float* x) {
+    if constexpr (count == 1)
+        return entries->value * x[entries->column - 1];
+    else
+        return products<count / 2>(entries, x) + products<count - count / 2>(entries + count / 2, x);
+}
+
+// A row's unknown, from its right-hand side. `before` is that of the row just solved: its way through memory
+// would hold up every row.
+[[gnu::always_inline]] inline float solve_row(float value, const factor_row& row, float inverse_pivot,
+                                              const float* x, float before) {
+    const int others = row.count - row.chained;
+    float sum = 0.0f;
+    if (others == 7)  // the full rows of GMRES, in L and in U
+        sum = products<7>(row.entries, x);
+    else if (others == 6)
+        sum = products<6>(row.entries, x);
+    else
+        for (int k = 0; k < others; ++k) sum += products<1>(row.entries + k, x);
+    value = (value - sum) * inverse_pivot;
+    return row.chained ? value - (row.entries[others].value * inverse_pivot) * before : value;
+}
+
+void solve_pivoted(float scale, const float* y, float* x) {
+    const int n = factors->lower.extent();
     static std::vector<float> unknown;
     unknown.resize(n);
-    for (int i = 1; i <= n; ++i) unknown[i - 1] = reduced(y[i - 1], factors->lower(i), unknown.data());
+    for (int i = 1; i <= n; ++i)
+        unknown[i - 1] = reduced(scale * y[i - 1], factors->lower(i), unknown.data());
     for (int i = n; i >= 1; --i) {
         const factor_row& row = factors->upper(i);
         unknown[i - 1] = reduced(unknown[i - 1], row, unknown.data()) * row.inverse_pivot;
@@ -390,28 +427,40 @@ void keep_factors(int matrices) {
 }
 
 void ilu_solve(int n, const float* y, float* x) {
+    thread_team::run(n, [=](thread_team& team) { ilu_solve(team, 1.0f, y, x); });
+}
+
+void ilu_solve(thread_team& team, float scale, const float* y, float* x) {
     const auto& lower = factors->lower;
     const auto& upper = factors->upper;
-    if (factors->pivoted) return solve_pivoted(n, y, x);
-    const auto forward = [&](const elimination_order::places& rows) {
+    if (factors->pivoted) {
+        team.share(1, [&](int) { solve_pivoted(scale, y, x); });
+        return team.wait();
+    }
+    const auto forward = [&lower, scale, x, y](const elimination_order::places& rows) {
+        float before = 0.0f;
         for (int r = rows.first; r <= rows.last; ++r) {
             const int i = order.cell_at(r);
-            x[i - 1] = reduced(y[i - 1], lower(r), x);
+            x[i - 1] = before = solve_row(scale * y[i - 1], lower(r), 1.0f, x, before);
         }
     };
-    const auto backward = [&](const elimination_order::places& rows) {
+    const auto backward = [&upper, x](const elimination_order::places& rows) {
+        float before = 0.0f;
         for (int r = rows.last; r >= rows.first; --r) {
             const int i = order.cell_at(r);
-            x[i - 1] = reduced(x[i - 1], upper(r), x) * upper(r).inverse_pivot;
+            x[i - 1] = before = solve_row(x[i - 1], upper(r), upper(r).inverse_pivot, x, before);
         }
     };
     const int blocks = int(order.insides.size());
-    for_parts(blocks, n, [&](int b) { forward(order.insides[b]); });
-    for_parts(blocks, n, [&](int b) {
+    team.share(blocks, [&](int b) { forward(order.insides[b]); });
+    team.wait();
+    team.share(blocks, [&](int b) {
         forward(order.cuts[b]);
         backward(order.cuts[b]);
     });
-    for_parts(blocks, n, [&](int b) { backward(order.insides[b]); });
+    team.wait();
+    team.share(blocks, [&](int b) { backward(order.insides[b]); });
+    team.wait();
 }
 
 void ilu_qsplit(std::span<factor_entry> entries, int ncut) {

@@ -7,6 +7,8 @@
 
 namespace kor {
 
+class thread_team;
+
 struct factor_entry {
     int column;
     float value;
@@ -29,6 +31,8 @@ inline constexpr int flow_equations = 3;
 void keep_factors(int matrices);
 
 void ilu_solve(int n, const float* y, float* x);  // x = the inverse of LU, times y; x may be y
+// The same for scale times y, by all members of a team. x is whole when they return.
+void ilu_solve(thread_team& team, float scale, const float* y, float* x);
 
 // Moves the ncut entries of largest magnitude to the front, the smallest of them last.
 void ilu_qsplit(std::span<factor_entry> entries, int ncut);

@@ -1,6 +1,7 @@
 #include "solvers/matrix_product.h"
 
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
 #include "solvers/linear_solvers.h"
@@ -16,10 +17,8 @@ struct stretch {
     int offset[4];  // this much above it
 };
 
-// The stretches by blocks of cells, which threads share evenly.
-constexpr int block_size = 2048;
-constexpr int shortest_stretch = 8;  // below that it is not worth its start
-std::vector<std::vector<stretch>> blocks;
+constexpr int shortest_stretch = 8;        // below that it is not worth its start
+std::vector<std::vector<stretch>> blocks;  // the stretches of each of the row_blocks
 
 stretch stretch_at(int i) {
     stretch cells = {i, i, grid.ncface(i) == 4, {}};
@@ -56,12 +55,11 @@ std::vector<stretch> without_short_ones(const std::vector<stretch>& found) {
     return kept;
 }
 
-// stride: of the coefficients from cell to cell. As a constant it makes the loop vector code.
-template <class Stride>
-[[gnu::always_inline]] inline void multiply_regular(const stretch& cells, Stride stride,
-                                                    const face_array<float>& acoef,
+// Where no cell of the grid has more than four faces, this loop becomes vector code by itself.
+[[gnu::always_inline]] inline void multiply_regular(const stretch& cells, const face_array<float>& acoef,
                                                     const cell_array<float>& ap, const cell_array<float>& x,
                                                     float* y) {
+    constexpr int stride = 4;  // of the coefficients from cell to cell
     const int first = cells.first;
     const float *a = &acoef(1, first), *diagonal = &ap(first), *centre = &x(first);
     const float *x1 = &x(first + cells.offset[0]), *x2 = &x(first + cells.offset[1]),
@@ -91,34 +89,72 @@ template <class Stride>
     multiply_cells(i, count);
 }
 
+using four_floats = float __attribute__((vector_size(16)));
+
+four_floats four_from(const float& first) {
+    four_floats values;
+    std::memcpy(&values, &first, sizeof values);
+    return values;
+}
+
+// On a telescoping grid there are gaps between the coefficients of the cells. Four cells at a time have
+// theirs turned into one vector for each face; the last four may overlap those before them.
+[[gnu::always_inline]] inline void multiply_by_fours(const stretch& cells, const face_array<float>& acoef,
+                                                     const cell_array<float>& ap, const cell_array<float>& x,
+                                                     float* y) {
+    const auto [first, last, regular, offset] = cells;
+    const float *const a = acoef.data(), *const diagonal = ap.data(), *const values = x.data();
+    const std::ptrdiff_t stride = acoef.extent();
+    for (int next = first; next <= last; next += 4) {
+        const int i = std::min(next, last - 3) - 1;  // arrays count from 0 here
+        const four_floats c1 = four_from(a[i * stride]), c2 = four_from(a[(i + 1) * stride]),
+                          c3 = four_from(a[(i + 2) * stride]), c4 = four_from(a[(i + 3) * stride]);
+        const four_floats low12 = __builtin_shufflevector(c1, c2, 0, 4, 1, 5),
+                          high12 = __builtin_shufflevector(c1, c2, 2, 6, 3, 7);
+        const four_floats low34 = __builtin_shufflevector(c3, c4, 0, 4, 1, 5),
+                          high34 = __builtin_shufflevector(c3, c4, 2, 6, 3, 7);
+        const four_floats product =
+            four_from(diagonal[i]) * four_from(values[i]) -
+            ((__builtin_shufflevector(low12, low34, 0, 1, 4, 5) * four_from(values[i + offset[0]]) +
+              __builtin_shufflevector(low12, low34, 2, 3, 6, 7) * four_from(values[i + offset[1]])) +
+             (__builtin_shufflevector(high12, high34, 0, 1, 4, 5) * four_from(values[i + offset[2]]) +
+              __builtin_shufflevector(high12, high34, 2, 3, 6, 7) * four_from(values[i + offset[3]])));
+        std::memcpy(y + i, &product, sizeof product);
+    }
+}
+
 // Processors with wider vectors get a version of their own, which gives the same values.
 #ifdef __x86_64__
 [[gnu::target_clones("avx2", "default")]]
 #endif
 void multiply(const stretch& cells, const face_array<float>& acoef, const cell_array<float>& ap,
               const cell_array<float>& x, float* y) {
-    if (!cells.regular)
+    if (!cells.regular || cells.last - cells.first < 3)
         for (int i = cells.first; i <= cells.last; ++i) y[i - 1] = ap(i) * x(i) - neighbour_sum(acoef, x, i);
     else if (acoef.extent() == 4)
-        multiply_regular(cells, std::integral_constant<int, 4>(), acoef, ap, x, y + cells.first - 1);
+        multiply_regular(cells, acoef, ap, x, y + cells.first - 1);
     else
-        multiply_regular(cells, acoef.extent(), acoef, ap, x, y + cells.first - 1);
+        multiply_by_fours(cells, acoef, ap, x, y);
 }
 
 }  // namespace
 
 void matrix_product_init() {
     blocks.clear();
-    for (int first = 1; first <= grid.ncells; first += block_size)
-        blocks.push_back(
-            without_short_ones(find_stretches(first, std::min(grid.ncells, first + block_size - 1))));
+    const row_blocks rows{grid.ncells};
+    for (int b = 0; b < rows.count; ++b)
+        blocks.push_back(without_short_ones(find_stretches(rows.first(b), rows.last(b))));
+}
+
+void matrix_product_block(int block, const face_array<float>& acoef, const cell_array<float>& ap,
+                          const cell_array<float>& x, float* y) {
+    for (const stretch& cells : blocks[block]) multiply(cells, acoef, ap, x, y);
 }
 
 void matrix_product(const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& x,
                     float* y) {
-    for_parts(int(blocks.size()), grid.ncells, [&](int block) {
-        for (const stretch& cells : blocks[block]) multiply(cells, acoef, ap, x, y);
-    });
+    for_parts(int(blocks.size()), grid.ncells,
+              [&](int block) { matrix_product_block(block, acoef, ap, x, y); });
 }
 
 }  // namespace kor

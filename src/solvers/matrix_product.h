@@ -14,5 +14,8 @@ void matrix_product_init();  // for the grid; part of solver_alloc
 // Values of x on dummy cells count. y points to the value of cell 1.
 void matrix_product(const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& x,
                     float* y);
+// The same for the cells of one of the row_blocks.
+void matrix_product_block(int block, const face_array<float>& acoef, const cell_array<float>& ap,
+                          const cell_array<float>& x, float* y);
 
 }  // namespace kor

@@ -8,11 +8,14 @@
 
 namespace kor {
 
+inline constexpr int fewest_shared_rows = 10000;
+
+inline bool is_worth_sharing(int rows) { return rows >= fewest_shared_rows && omp_get_max_threads() > 1; }
+
 // Calls body(part) for parts 0 to count - 1, which together cover so many rows.
 template <class Body>
 void for_parts(int count, int rows, const Body& body) {
-    constexpr int fewest_shared_rows = 16384;
-    if (rows < fewest_shared_rows || omp_get_max_threads() == 1) {
+    if (!is_worth_sharing(rows)) {
         for (int part = 0; part < count; ++part) body(part);
         return;
     }
@@ -20,13 +23,14 @@ void for_parts(int count, int rows, const Body& body) {
     for (int part = 0; part < count; ++part) body(part);
 }
 
-// Rows 1 to n in blocks that depend on n alone, so that a sum is the same with any number of threads.
+// Rows 1 to n in blocks that depend on n alone, so that a sum is the same with any number of threads. Their
+// count is a power of two, as that of the threads mostly is.
 struct row_blocks {
-    static constexpr int most = 256, smallest = 256;
-    int n, size = std::max(smallest, (n + most - 1) / most), count = (n + size - 1) / size;
+    static constexpr int most = 256;
+    int n, count = n < fewest_shared_rows ? 1 : n < 1024 * most ? most / 4 : most;
 
-    int first(int block) const { return block * size + 1; }
-    int last(int block) const { return std::min(n, (block + 1) * size); }
+    int first(int block) const { return int((long long)n * block / count) + 1; }
+    int last(int block) const { return first(block + 1) - 1; }
 };
 
 // Calls body(i) for every i from 1 to n; no call may depend on another.

@@ -10,34 +10,36 @@ namespace {
 
 // A sum over simple terms, many of them side by side. Each partial sum in single precision stays short.
 template <class Term>
-float sum_vector(int n, const Term& term) {
+double sum_in_lanes(int first, int last, const Term& term) {
     constexpr int lanes = 16, longest = 128 * lanes;
-    return sum_blocks(n, [&](int first, int last) {
-        double sum = 0.0;
-        int i = first - 1;  // arrays count from 0 here
-        while (i + lanes <= last) {
-            float partial[lanes] = {};
-            for (const int end = std::min(i + longest, last); i + lanes <= end; i += lanes)
-                for (int lane = 0; lane < lanes; ++lane) partial[lane] += term(i + lane);
-            for (float value : partial) sum += double(value);
-        }
-        for (; i < last; ++i) sum += double(term(i));
-        return sum;
-    });
+    double sum = 0.0;
+    int i = first - 1;  // arrays count from 0 here
+    while (i + lanes <= last) {
+        float partial[lanes] = {};
+        for (const int end = std::min(i + longest, last); i + lanes <= end; i += lanes)
+            for (int lane = 0; lane < lanes; ++lane) partial[lane] += term(i + lane);
+        for (float value : partial) sum += double(value);
+    }
+    for (; i < last; ++i) sum += double(term(i));
+    return sum;
 }
 
 }  // namespace
 
-float adbk(int n, const float* a, const float* b) {
-    return sum_vector(n, [=](int i) { return a[i] * b[i]; });
+double dot_rows(int first, int last, const float* a, const float* b) {
+    return sum_in_lanes(first, last, [=](int i) { return a[i] * b[i]; });
 }
 
-float adak(int n, const float* a) {
-    return sum_vector(n, [=](int i) { return a[i] * a[i]; });
+float adbk(int n, const float* a, const float* b) {
+    return sum_blocks(n, [=](int first, int last) { return dot_rows(first, last, a, b); });
 }
+
+float adak(int n, const float* a) { return adbk(n, a, a); }
 
 float sumabsk(int n, const float* a) {
-    return sum_vector(n, [=](int i) { return std::fabs(a[i]); });
+    return sum_blocks(n, [=](int first, int last) {
+        return sum_in_lanes(first, last, [=](int i) { return std::fabs(a[i]); });
+    });
 }
 
 void aesmbpak(int n, float s, const float* b, float* a) {

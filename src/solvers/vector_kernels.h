@@ -4,9 +4,10 @@
 
 namespace kor {
 
-float adbk(int n, const float* a, const float* b);  // dot product
-float adak(int n, const float* a);                  // sum of squares
-float sumabsk(int n, const float* a);               // sum of absolute values
+float adbk(int n, const float* a, const float* b);                     // dot product
+float adak(int n, const float* a);                                     // sum of squares
+float sumabsk(int n, const float* a);                                  // sum of absolute values
+double dot_rows(int first, int last, const float* a, const float* b);  // of these rows alone, from 1
 
 // A factor s of 0 leaves the other vector unread, whatever it holds.
 void aesmbpak(int n, float s, const float* b, float* a);       // a = a + s b

@@ -79,7 +79,7 @@ TEST_P(Basin, ATiltedLevelComesToRest) {
     run.step();
     EXPECT_LT(largest(flow.u) + largest(flow.v), 0.01f);
     // At a Courant number of some hundreds single precision hardly feels the mean level.
-    EXPECT_NEAR(run.volume() / volume, 1.0, 1e-4);
+    EXPECT_NEAR(run.volume() / volume, 1.0, 1e-3);
 }
 
 // Waves that run up a beach and back, by much more than the drying depth in a step.

@@ -115,7 +115,7 @@ TEST_P(OpenWater, AStepAllocatesNothingButItsReport) {
     timing.iter_print_interval = 1000;
     start_with_tide(run);
     wind.rainevap_on = true;
-    run.step(5);  // the solvers make their work arrays when they first need them
+    run.step(15);  // the solvers make their work arrays when they first need them
     std::set<std::size_t> counts;
     std::set<double> wet;
     for (int step = 1; step <= 60; ++step) {

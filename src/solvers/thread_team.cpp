@@ -1,0 +1,45 @@
+// How the members of a team wait for each other. The barrier of OpenMP calls the system every time; this one
+// does so only when a thread has gone to sleep.
+#include "solvers/thread_team.h"
+
+#include <cstdlib>
+
+#include "base/text.h"
+
+namespace kor {
+
+namespace {
+
+// Some tens of microseconds. A thread that is later than that has probably lost its processor, and may need
+// this one. None where the user has said that the processors are shared.
+int spins_before_sleep() {
+    const char* policy = std::getenv("OMP_WAIT_POLICY");
+    return policy && uppercase(policy) == "PASSIVE" ? 0 : 3000;
+}
+
+void spin() {
+#ifdef __x86_64__
+    __builtin_ia32_pause();
+#endif
+}
+
+}  // namespace
+
+void thread_team::wait() {
+    if (members_ == 1) return;
+    const int before = meetings_++;
+    if (++place_.arrived == members_) {
+        place_.arrived.store(0, std::memory_order_relaxed);
+        place_.meetings = meetings_;
+        place_.meetings.notify_all();
+        return;
+    }
+    static const int most_spins = spins_before_sleep();
+    for (int spins = 0; spins < most_spins; ++spins) {
+        if (place_.meetings.load(std::memory_order_acquire) != before) return;
+        spin();
+    }
+    place_.meetings.wait(before);
+}
+
+}  // namespace kor
