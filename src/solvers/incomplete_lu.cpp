@@ -410,7 +410,8 @@ void ilu0(int n) { factorise(n, {0.0f, 0.0f, std::numeric_limits<int>::max(), fa
 
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap) {
     static long long uses = 0;
-    const auto found = std::ranges::find_if(kept, [&](const kept_factors& old) { return serves(old, acoef, ap); });
+    const auto found =
+        std::ranges::find_if(kept, [&](const kept_factors& old) { return serves(old, acoef, ap); });
     factors = &*(found != kept.end() ? found : std::ranges::min_element(kept, {}, &kept_factors::last_use));
     if (found == kept.end()) {
         coef2csr(acoef, ap);

@@ -207,7 +207,7 @@ struct sed_state {
     bool sed_coupling = true;                             // a sorted bed reports its iterations
     float conc_tolerance = 1e-8f, bed_tolerance = 1e-8f;  // of the residuals
     int sed_iter = 0;                                     // the current iteration; after a step its last one
-    int steps_made = 0;  // sediment steps of this run
+    int steps_made = 0;                                   // sediment steps of this run
     float bed_comp_resid = 0.0f;                          // largest change of a fraction in an iteration
 
     // Size classes
@@ -267,10 +267,10 @@ struct sed_state {
     cell_array<float> dzb;               // bed change of the step, m, positive for deposition
     cell_array<float> zb1, zb0;          // bed elevation at the start of the step and of the run, m
     cell_array<float> zb_remainder;      // bed change that is still too small to show in zb, m
-    cell_array<float> h2;  // the depth that held Ctk2, m; the flow changes its own where cells fall dry
-    cell_array<float> alphat;            // total-load adaptation coefficient
-    cell_array<float> vLtot;             // adaptation length, m: total methods spatial, max and weighted
-    cell_array<float> vLbed, vLsus;      // of bed and suspended load: total methods max and weighted
+    cell_array<float> h2;      // the depth that held Ctk2, m; the flow changes its own where cells fall dry
+    cell_array<float> alphat;  // total-load adaptation coefficient
+    cell_array<float> vLtot;   // adaptation length, m: total methods spatial, max and weighted
+    cell_array<float> vLbed, vLsus;  // of bed and suspended load: total methods max and weighted
 
     // Cells and classes (i, class)
     array2<float> Ctk, Ctk1, Ctk2;   // concentration, kg/m3; level 2 with the three-level scheme only

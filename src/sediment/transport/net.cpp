@@ -60,9 +60,6 @@ void store_solution(int k) {
 }  // namespace
 
 float net_solve_class(int k) {
-    // A relaxed C would lag behind a capacity that falls from one iteration to the next, and sand would come
-    // out of the hard bottom.
-    if (sed.nhardbottom > 0 || getenv("R1")) solver.relax[eq_sediment] = 1.0f;
     const bool needs_gradient = !grid_is_uniform();
     const class_equation equation(k);
     load(sed.Ctk, k, C);

@@ -30,6 +30,13 @@ bool composition_changes() {
     return !sed.single_grain_size && sed.calc_bed_composition && timing.time_hrs >= sed.bed_comp_start_time;
 }
 
+// A relaxed concentration lags behind when the iterations run out, as they do where the water crosses many
+// cells in a step or the capacity is damped. The lag would be sand lost or made.
+void prepare_solver() {
+    solver.relax[eq_sediment] = 1.0f;
+    keep_factors(flow_equations + sed.nsed);
+}
+
 // No input holds the total-load correction before the first step. That step fills the water with sand, a leap
 // which three levels would carry on out of nothing.
 void start_time_levels() {
@@ -148,7 +155,7 @@ void update_composition() {
 
 void sed_imp() {
     morph_active = timing.time_hrs >= sed.morph_start_time && sed.morph_accel_factor >= 1e-6f;
-    if (sed.steps_made == 0) keep_factors(flow_equations + sed.nsed);
+    if (sed.steps_made == 0) prepare_solver();
     prepare_iterations();
     iterate_to_convergence();
     stop_if_divergent();

@@ -11,9 +11,9 @@ inline constexpr int cells_per_turn = 256;
 
 void sed_total_load_correction();  // btk, sed_beta_s and sed_epsv
 void assemble_water_column();  // the classes' equations; Ctk of dry cells and of ghost cells at inflow faces
-void sed_adaptation();             // alphat of the non-equilibrium model
-void exner_adaptation();           // and of the equilibrium model
-void find_thin_cover();            // where the sand over a hard bottom may run out; limits sed_qwave2
+void sed_adaptation();         // alphat of the non-equilibrium model
+void exner_adaptation();       // and of the equilibrium model
+void find_thin_cover();        // where the sand over a hard bottom may run out; limits sed_qwave2
 
 // ---- In each iteration
 
@@ -22,7 +22,7 @@ float net_solve_class(int k);
 float exner_set_class(int k);
 
 void sed_slope_diffusion();  // sets Sb afresh, to 0 without diffusion
-void note_bed_sources();  // Sb of slope and waves, for which a thin cover must allow
+void note_bed_sources();     // Sb of slope and waves, for which a thin cover must allow
 void exner_divergence();     // adds to Sb what the current leaves in each cell
 
 // ---- After them

@@ -1,7 +1,7 @@
-// Over a hard bottom the water can carry no more than it brings along and finds. What a cell passes on depends
-// on the cells upstream, so the cells with a thin cover are visited in the direction of the flow. The damping
-// of the capacity (bedchange_damp) reaches only a few cells further in each iteration; it is left with what
-// this cannot foresee.
+// Over a hard bottom the water can carry no more than it brings along and finds. What a cell passes on
+// depends on the cells upstream, so the cells with a thin cover are visited in the direction of the flow. The
+// damping of the capacity (bedchange_damp) reaches only a few cells further in each iteration; it is left
+// with what this cannot foresee.
 #include "sediment/transport/thin_cover.h"
 
 #include <algorithm>
@@ -59,7 +59,8 @@ void limit_wave_transport() {
         float outline = 0.0f;
         for (int face = 1; face <= grid.ncface(i); ++face) outline += grid.ds(face, i);
         const float most = cover_rate(i) / (0.5f * outline);
-        for (int k = 1; k <= sed.nsed; ++k) sed.sed_qwave2(i, k) = std::clamp(sed.sed_qwave2(i, k), -most, most);
+        for (int k = 1; k <= sed.nsed; ++k)
+            sed.sed_qwave2(i, k) = std::clamp(sed.sed_qwave2(i, k), -most, most);
     }
 }
 
@@ -111,7 +112,8 @@ float limit_by_cover(const class_equation& equation) {
     const int k = equation.k;
     double squares = 0.0;
     for (const int i : downstream_order) {
-        const float lag = sed.sed_formulation == sed_exner ? 0.0f : 1.0f / std::max(exchange_rate(i, k), 1e-10f);
+        const float lag =
+            sed.sed_formulation == sed_exner ? 0.0f : 1.0f / std::max(exchange_rate(i, k), 1e-10f);
         const float supply = equation.supply(i), turnover = equation.turnover(i);
         const float erodible =
             sed.pbk(i, k, 1) * cover_rate(i) + grid.areap(i) * bed_sources(i, k) - safety_share * supply;

@@ -74,7 +74,8 @@ bool flows_in(int face, int i) { return flow.flux(face, i) < 0.0f; }
 void set_inflow_ghosts(int k) {
     for (const bnd_cellstring_rec& string : bnd.cellstrings)
         for_each_face(string, [k](int, int i, int face, int g) {
-            if (flows_in(face, i)) sed.Ctk(g, k) = sed.CtstarP(g, k) * std::max(sed.pbk(i, k, 1), least_fraction);
+            if (flows_in(face, i))
+                sed.Ctk(g, k) = sed.CtstarP(g, k) * std::max(sed.pbk(i, k, 1), least_fraction);
         });
 }
 

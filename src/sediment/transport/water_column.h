@@ -24,7 +24,8 @@ class class_equation {
     // flow.su from the previous time levels and the culverts
     void set_sources() const;
 
-    // Of cell i: the volume of water whose sand stays or leaves, m3/s, and the sand that it has and gets, kg/s
+    // Of cell i: the volume of water whose sand stays or leaves, m3/s, and the sand that it has and gets,
+    // kg/s
     float turnover(int i) const {
         float sum = -sp(i);
         for (int face = 1, faces = grid.ncface(i); face <= faces; ++face) sum += flow.acoef(face, i);
