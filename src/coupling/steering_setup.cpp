@@ -25,24 +25,21 @@ void set_axis(const array1<float>& given_widths, int count, array1<float>& width
     }
 }
 
-void copy_wave_frame() {
+// The wave grid's axes, and the fields that come from the wave model.
+void steer_alloc_wave1() {
     exchange_state& x = exchange;
-    x.WNI = wave.ni;
-    x.WNJ = wave.nj;
     set_axis(wave.dx_in, x.WNI, x.wdx, x.wx);
     set_axis(wave.dy_in, x.WNJ, x.wdy, x.wy);
-    x.wave_x0 = wave.wave_origin_x;
-    x.wave_y0 = wave.wave_origin_y;
-    x.wave_angle = wave.wave_grid_angle;
-}
-
-// The builders make the tables.
-void alloc_wave_grid_fields() {
-    exchange_state& x = exchange;
-    for (auto* field : {&x.wg_hgt, &x.wg_per, &x.wg_break, &x.wg_diss, &x.wg_strx, &x.wg_stry, &x.wg_unitx,
-                        &x.wg_unity, &x.wg_depth_start, &x.wg_wse, &x.wg_u, &x.wg_v})
+    for (auto* field :
+         {&x.wg_hgt, &x.wg_per, &x.wg_break, &x.wg_diss, &x.wg_strx, &x.wg_stry, &x.wg_unitx, &x.wg_unity})
         field->alloc(x.WNI, x.WNJ);
     x.every_wave_cell.alloc(x.WNI, x.WNJ, 1);
+}
+
+// The fields that go to it. Their table is made when it is read or built.
+void steer_alloc_wave2() {
+    exchange_state& x = exchange;
+    for (auto* field : {&x.wg_depth_start, &x.wg_wse, &x.wg_u, &x.wg_v}) field->alloc(x.WNI, x.WNJ);
     x.flow_work1.alloc(grid.ncells_total);
     x.flow_work2.alloc(grid.ncells_total);
 }
@@ -91,8 +88,13 @@ void steer_init() {
     x.coef_file_wavfl = steer.wave_dir + "Intpcoef_wavfl.bin";
     x.coef_file_flwav = run.card_dir + "Intpcoef_flwav.bin";
     steer_alloc();
-    copy_wave_frame();
-    alloc_wave_grid_fields();
+    x.WNI = wave.ni;
+    x.WNJ = wave.nj;
+    x.wave_x0 = wave.wave_origin_x;
+    x.wave_y0 = wave.wave_origin_y;
+    x.wave_angle = wave.wave_grid_angle;
+    steer_alloc_wave1();
+    steer_alloc_wave2();
     for_each_wave_cell([&](int i, int j) { x.wg_depth_start(i, j) = wave.depth_base(i, j); });
     x.wg_depth = x.wg_depth_start;
 
