@@ -28,12 +28,11 @@ struct cell_blocks {
     }
 };
 
-// A power of two, for threads to share evenly. Every cut makes the factors a little worse: on 16,000
-// cells eight blocks would cost a single thread a sixth of its speed.
+// A power of two, for threads to share evenly, and no more than they need: every cut makes the factors worse.
 cell_blocks choose_blocks() {
-    constexpr double most_cut_cells = 0.1;  // beyond it the numbering is too scattered for so many blocks
+    constexpr double most_cut_cells = 0.12;  // beyond it the numbering is too scattered for so many blocks
     const int n = grid.ncells;
-    cell_blocks blocks = {n, n < fewest_shared_rows ? 1 : n < 32000 ? 4 : n < 128000 ? 8 : 16};
+    cell_blocks blocks = {n, n < fewest_shared_rows ? 1 : n < 15000 ? 4 : n < 128000 ? 8 : 16};
     while (blocks.cells_on_cuts() > most_cut_cells * n) blocks.count /= 2;
     return blocks;
 }

@@ -301,9 +301,11 @@ bool factorise_blocks(const ilu_rule& rule) {
     const int blocks = int(order.insides.size()), last_inside = order.insides.back().last;
     auto& stores = factors->stores;
     // A row on a cut gathers entries from the blocks on both sides. With no more of them than other rows
-    // have, the solver needs up to twice the iterations.
+    // have, the solver needs up to twice the iterations; following up the smallest would take as long as all
+    // other rows.
     ilu_rule on_cuts = rule;
     if (rule.fill) on_cuts.lfil *= 4;
+    on_cuts.droptol *= 10.0f;
     std::atomic<bool> needs_pivoting = false;
     thread_team::run(order.cell_at.extent(), [&](thread_team& team) {
         row_workspace& work = workspaces[omp_get_thread_num()];
@@ -333,7 +335,7 @@ void factorise(int n, const ilu_rule& rule) {
 // Factors need not be exact to speed up a solution. They do so as long as no entry has changed by more than a
 // part of its row's diagonal.
 bool serves(const kept_factors& candidate, const face_array<float>& acoef, const cell_array<float>& ap) {
-    constexpr float tolerance = 0.2f;
+    constexpr float tolerance = 0.3f;
     if (candidate.pattern != matrix.pattern) return false;
     const auto has_changed = [&](int i) {
         float change = std::fabs(ap(i) - candidate.ap(i));
@@ -383,7 +385,8 @@ float products(const factor_entry* entries, const float* x) {
         sum = products<7>(row.entries, x);
     else if (others == 6)
         sum = products<6>(row.entries, x);
-    else
+    else  // too few for vector code
+#pragma omp simd if (false) safelen(1)
         for (int k = 0; k < others; ++k) sum += products<1>(row.entries + k, x);
     value = (value - sum) * inverse_pivot;
     return row.chained ? value - (row.entries[others].value * inverse_pivot) * before : value;

@@ -27,19 +27,21 @@ void spin() {
 
 void thread_team::wait() {
     if (members_ == 1) return;
-    const int before = meetings_++;
-    if (++place_.arrived == members_) {
-        place_.arrived.store(0, std::memory_order_relaxed);
-        place_.meetings = meetings_;
-        place_.meetings.notify_all();
-        return;
-    }
     static const int most_spins = spins_before_sleep();
+    const int before = meetings_++;
+    std::atomic<int>& own = place_.members[member_].meetings;
+    own = meetings_;
+    own.notify_all();
+
+    // All flags are read in one go, so that their ways from other processors overlap.
     for (int spins = 0; spins < most_spins; ++spins) {
-        if (place_.meetings.load(std::memory_order_acquire) != before) return;
+        int missing = 0;
+        for (int m = 0; m < members_; ++m)
+            missing += place_.members[m].meetings.load(std::memory_order_acquire) == before;
+        if (missing == 0) return;
         spin();
     }
-    place_.meetings.wait(before);
+    for (int m = 0; m < members_; ++m) place_.members[m].meetings.wait(before);
 }
 
 }  // namespace kor

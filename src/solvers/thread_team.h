@@ -25,8 +25,9 @@ class thread_team {
         }
 #pragma omp parallel
         {
-            thread_team team(place, rows, omp_get_thread_num(), omp_get_num_threads());
-            work(team);
+            const int members = std::min(omp_get_num_threads(), most_members);
+            thread_team team(place, rows, omp_get_thread_num(), members);
+            if (team.member_ < members) work(team);
         }
     }
 
@@ -58,9 +59,11 @@ class thread_team {
     void wait();  // until all members have come this far
 
   private:
+    static constexpr int most_members = 64;
     struct meeting_place {
-        alignas(64) std::atomic<int> arrived = 0;
-        alignas(64) std::atomic<int> meetings = 0;
+        struct alignas(64) {                // on a cache line of its own
+            std::atomic<int> meetings = 0;  // to which it has come
+        } members[most_members];
         alignas(64) double terms[2][row_blocks::most];
     };
 

@@ -26,7 +26,11 @@ double sum_in_lanes(int first, int last, const Term& term) {
 
 }  // namespace
 
-double dot_rows(int first, int last, const float* a, const float* b) {
+#ifdef __x86_64__
+[[gnu::target_clones("avx2", "default"), gnu::flatten]]
+#endif
+double
+dot_rows(int first, int last, const float* a, const float* b) {
     return sum_in_lanes(first, last, [=](int i) { return a[i] * b[i]; });
 }
 

@@ -223,8 +223,8 @@ TEST(IncompleteLu, FactorsServeUntilTheirMatrixHasChanged) {
         return 1.0f / x[4];
     };
     EXPECT_FLOAT_EQ(pivot_with(4.0f), 4.0f);
-    EXPECT_FLOAT_EQ(pivot_with(4.6f), 4.0f);
-    EXPECT_FLOAT_EQ(pivot_with(5.2f), 5.2f);  // small changes add up
+    EXPECT_FLOAT_EQ(pivot_with(5.0f), 4.0f);
+    EXPECT_FLOAT_EQ(pivot_with(6.0f), 6.0f);  // small changes add up
     EXPECT_FLOAT_EQ(pivot_with(9.0f), 9.0f);
     EXPECT_FLOAT_EQ(pivot_with(3.9f), 4.0f);  // equations take turns
 }

@@ -137,7 +137,7 @@ TEST(SharedSweeps, ResultDoesNotDependOnTheThreads) {
     for (const int index : {solver_gmres, solver_bicgstab, solver_sip, solver_iccgstab}) {
         cell_array<float> phi[2];
         for (const int shared : {0, 1}) {
-            omp_set_num_threads(shared ? 5 : 1);  // one more than the factors have blocks
+            omp_set_num_threads(shared ? 5 : 1);  // which share the blocks unevenly
             choose_solver(index);
             std::fill(std::begin(solver.maxit), std::end(solver.maxit), 3);
             test_equation symmetric(true), equation(false);
