@@ -338,6 +338,47 @@ def barred_beach():
     (folder / "waves.eng").write_text("\n".join(lines + wave_spectrum(frequencies, 1.5, 8, 20)) + "\n")
 
 
+def sandy_inlet_depth(x, y):
+    """A beach of 1:100 facing south, a barrier with an inlet at x = 1600 m, and a bay of 3.2 km x 2.4 km."""
+    off = abs(x - 1600)
+    if y < 1200:
+        ebb_shoal = 3.0 * exp(-((off / 350) ** 2) - ((y - 650) / 150) ** 2)
+        beach = (1100 - y) / 100 - ebb_shoal
+        return beach + max(3.0 - beach, 0) * exp(-((off / 130) ** 4))
+    if y < 1600:
+        return 3.0 if off < 100 else None
+    return 2.0 + exp(-((off / 150) ** 2) - ((y - 1600) / 300) ** 2)
+
+
+def sandy_inlet(folder, finer=1):
+    def size(x, y):
+        r = hypot(x - 1600, 0.6 * (y - 1300))
+        return 25 if r < 330 else 50 if r < 650 or 600 < y < 1200 else 100 if y < 2400 else 200
+
+    grid = Telescoping(16 * finer, 20 * finer, 200 / finer, lambda x, y: size(x, y) / finer, sandy_inlet_depth)
+    grid.write(folder / "sandy_inlet.tel", "An inlet through a sandy beach")
+    strings = {
+        "sea": grid.cells(lambda x, y, w: y < w),
+        "western end of the beach": grid.cells(lambda x, y, w: x < w and y < 1200),
+        "eastern end of the beach": grid.cells(lambda x, y, w: x > 3200 - w and y < 1200),
+        "river": grid.cells(lambda x, y, w: y > 4000 - w and 400 < x < 1000),
+    }
+    write_strings(folder / "edges.bid", strings)
+
+    # The wave grid is turned by 90 degrees, so that its x axis points to the shore.
+    def wave_depth(x, y):
+        depth = sandy_inlet_depth(3200 - y, x)
+        return -3.0 if depth is None else depth
+
+    write_wave_depths(folder / "waves.dep", 120 * finer, 128 * finer, 25 / finer, wave_depth)
+    frequencies = [0.07 + 0.015 * k for k in range(15)]
+    lines = ["15 35", " ".join(f"{f:.3f}" for f in frequencies)]
+    for n in range(17):  # one every three hours, through a storm at hour 24
+        height, period = 0.8 + 1.0 * exp(-(((3 * n - 24) / 12) ** 2)), 8
+        lines += [f"{n + 1} 0 0 {1 / period} 0"] + wave_spectrum(frequencies, height, period, -20)
+    (folder / "waves.eng").write_text("\n".join(lines) + "\n")
+
+
 if __name__ == "__main__":
     if len(sys.argv) == 3:
         inlet(Path(sys.argv[2]), finer=int(sys.argv[1]))
@@ -347,6 +388,7 @@ if __name__ == "__main__":
         flume()
         storm()
         marsh()
+        sandy_inlet(HERE / "sandy_inlet")
         jetty()
         trench()
         barred_beach()
