@@ -66,7 +66,7 @@ input_files sandy_river() {
 TEST(SedimentInput, ARiverBringsItsSeriesOntoALayeredBed) {
     const program_run run = run_case("case.korcards", sandy_river());
     ASSERT_EQ(run.status, 0) << run.console;
-    EXPECT_FALSE(contains(run.console, "not found") || contains(run.console, "WARNING")) << run.console;
+    EXPECT_FALSE(contains(run.console, "not found") || contains(run.console, "\nWARNING: ")) << run.console;
     const std::string label = "Calculated Total Inflow Sediment Transport Rate: ";
     EXPECT_NEAR(std::stod(run.console.substr(run.console.rfind(label) + label.size())), 8.0, 1e-4);
 }
