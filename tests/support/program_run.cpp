@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 
 #include <cstdlib>
+#include <set>
 
 namespace kor {
 
@@ -19,10 +20,11 @@ std::filesystem::path source_folder() { return KOR_SOURCE_DIR; }
 
 void copy_example(const temp_folder& folder, const std::string& name) {
     namespace fs = std::filesystem;
+    const std::set<fs::path> no_input = {".h5",  ".bin", ".wav", ".brk", ".rad",
+                                         ".out", ".obs", ".png", ".py"};
     for (const fs::path& file : fs::directory_iterator(source_folder() / "examples" / name)) {
-        const bool is_result =
-            file.extension() == ".h5" || file.extension() == ".bin" || file.filename() == "KOR_DIAG.txt";
-        if (!is_result) fs::copy(file, folder.path());
+        if (!no_input.contains(file.extension()) && file.filename() != "KOR_DIAG.txt")
+            fs::copy(file, folder.path());
     }
 }
 
