@@ -3,6 +3,7 @@
 
 #include <csignal>
 
+#include "datafile/zelb.h"
 #include "io/datasets.h"
 #include "output/dataset_table.h"
 #include "output_fixture.h"
@@ -131,6 +132,42 @@ TEST_F(HotStart, ReadsWhatItHasSaved) {
     EXPECT_NEAR(sed.d50(1), sed.sed_bounds(2), 1e-8);
     EXPECT_EQ(grid.zb(grid.cell2cell(side_west, 1)), -4.0f);
     EXPECT_EQ(files(), 1u);
+}
+
+TEST_F(HotStart, KeepsTheReliefOfAMesh) {
+    const auto start = [] {
+        const auto ridges = [](double x, double y) { return 5.0 + std::sin(x / 7.0) * std::cos(y / 5.0); };
+        make_mesh_grid(6, 5, {.depth = ridges});
+        node_weights_init();
+        flow_alloc();
+        make_sediment(1, 1);
+        sed.hardbottom_elev.alloc(grid.ncells_total, no_hardbottom);
+    };
+    start();
+    const cell_array<float> bed = grid.zb;
+    for (float& zb : grid.zb) zb -= 0.25f;
+    hotstart_write_now();
+    start();
+    constexpr int rock = 8;
+    sed.hardbottom_elev(rock) = bed(rock) - 0.1f;
+    console_of(ic_read);
+    for (int i = 1; i <= grid.ncells; ++i)
+        EXPECT_NEAR(grid.zb(i), bed(i) - (i == rock ? 0.1f : 0.25f), 1e-5) << i;
+
+    // Prepared depths count as those of the mesh file do.
+    start_afresh();
+    start();
+    {
+        std::vector<float> dredged;
+        for (const float zb : grid.zbnode) dredged.push_back(1.0f - zb);
+        zl_file file;
+        zl_group dataset;
+        zlCreateFile(hotstart.ic_file, file.out(), true);
+        zlCreateScalarDataset(file, "Datasets/Depth", "m", "Hours", -1, dataset.out());
+        zlWriteScalarTimestep(dataset, 0.0, grid.nnodes, dredged.data());
+    }
+    console_of(ic_read);
+    for (int i = 1; i <= grid.ncells; ++i) EXPECT_NEAR(grid.zb(i), bed(i) - 1.0f, 1e-5) << i;
 }
 
 TEST_F(HotStart, TakesWhatAPreparedFileHas) {

@@ -275,12 +275,12 @@ TEST_P(SandyInletOn, AHotStartGoesOnWhereTheRunStopped) {
     ASSERT_TRUE(finished(halves.run()));
 
     // The file does not tell which cells were wet before, so the waves at the shore differ for an interval.
-    // That of a mesh holds the values of the nodes, which smooths every field.
+    // That of a mesh holds the values of the nodes, which smooths the water and the change of the bed.
     const bool mesh = GetParam().use_grid == &sandy_inlet::use_mesh;
-    for (const auto& [data, allowed] : {std::pair{level, mesh ? 0.01 : 0.001},
-                                        {bed_change, mesh ? 0.06 : 0.0005},
+    for (const auto& [data, allowed] : {std::pair{level, mesh ? 0.003 : 0.001},
+                                        {bed_change, 0.0005},
                                         {wave_height, 0.02},
-                                        {salinity, mesh ? 0.2 : 0.1}})
+                                        {salinity, mesh ? 0.16 : 0.1}})
         EXPECT_LT(rms_difference(whole.values(data), halves.values(data)), allowed) << data.name;
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/messages.h"
 #include "grid/grid.h"
+#include "numerics/interpolation/interpolation.h"
 #include "output/hotstart/hotstart.h"
 #include "output/solution/solution_datasets.h"
 #include "sediment/setup/bed_fractions.h"
@@ -25,11 +26,27 @@ bool read_amounts(saved_state& file, const std::string& name, float& first_cell)
     return true;
 }
 
+// The way to the nodes of a mesh and back rounds off banks and channels. So only the change is taken from a
+// saved bed: its difference from the grid's own bed that has gone the same way.
+void restore_relief(cell_array<float>& depth) {
+    std::vector<float> at_nodes(grid.nnodes);
+    cell_array<float> rounded_bed(grid.ncells_total);
+    interp_cell2node_scal(grid.zb, at_nodes, all_cells);
+    interp_node2cell_scal(at_nodes, rounded_bed);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const float change = -depth(i) - rounded_bed(i);
+        const float lowest = std::min(sed.hardbottom_elev(i), grid.zb(i));  // scour beside it has spread
+        depth(i) = -std::max(grid.zb(i) + change, lowest);
+    }
+}
+
 void read_bed(saved_state& file) {
     cell_array<float> depth(grid.ncells_total);
     if (!file.read("Depth", depth, saved_state::no_gaps))
         return diag_print_warning("Unable to find depths", "   Using grid depths as depths");
     diag_print_message("Read initial water depths: " + file.path());
+    // The pressure tells a saved state. Prepared depths are the nodes' own, as those of the mesh file are.
+    if (grid.ncells_mesh > 0 && hotstart.pres_read) restore_relief(depth);
     extend_to_ghosts(depth);
     for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
     sed.zb1 = grid.zb;
