@@ -14,14 +14,14 @@ namespace {
 using namespace kor;
 
 // Oblique, short-crested waves over banks, from 20 m of water to the surf zone; every column is solved.
-void lay_coast(int side, bool current) {
+void lay_coast(int ni, int nj, bool current) {
     const auto banks = [](int i, int j) { return std::sin(float(i) / 35) * std::sin(float(j) / 45); };
     const float speed = current ? 0.6f : 0.0f;
     lay_wave_basin(
-        {.ni = side,
-         .nj = side,
+        {.ni = ni,
+         .nj = nj,
          .depth = [=](int i,
-                      int j) { return (20 - 19.5f * float(i) / float(side)) * (1 + 0.15f * banks(i, j)); },
+                      int j) { return (20 - 19.5f * float(i) / float(ni)) * (1 + 0.15f * banks(i, j)); },
          .u = [=](int i, int j) { return speed * banks(i + 55, j); },
          .v = [=](int i, int j) { return speed * (1 + 0.5f * banks(i, j + 70)); },
          .hs = 1.5f,
@@ -47,13 +47,13 @@ void time_march(benchmark::State& state) {
 }
 
 void coast(benchmark::State& state) {
-    lay_coast(int(state.range(2)), state.range(1) == 1);
-    wave.iproc = int(state.range(0));
+    lay_coast(int(state.range(0)), int(state.range(1)), state.range(2) == 1);
+    wave.iproc = int(state.range(3));
     time_march(state);
 }
 
 void variants(benchmark::State& state) {
-    lay_coast(250, false);
+    lay_coast(250, 250, false);
     wave.isolv = int(state.range(0));
     if (state.range(1) > 0) set_basin_wind(float(state.range(1)), 20);
     wave.nonln = int(state.range(2));
@@ -63,9 +63,12 @@ void variants(benchmark::State& state) {
 
 // A march uses up its start, so each case runs once.
 #define ONCE Iterations(1)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kSecond)
+// The longer coast needs more sweeps for each system: compare the sizes that have the same columns.
 BENCHMARK(coast)
-    ->ArgNames({"threads", "current", "side"})
-    ->ArgsProduct({{1, 8}, {0, 1}, {250, 500, 1000}})
+    ->ArgNames({"columns", "rows", "current", "threads"})
+    ->Args({250, 250, 0, 1})
+    ->Args({1000, 250, 0, 1})
+    ->ArgsProduct({{1000}, {1000}, {0, 1}, {1, 8}})
     ->ONCE;
 BENCHMARK(variants)
     ->ArgNames({"isolv", "wind", "nonln", "threads"})
