@@ -39,6 +39,8 @@ struct beach {
     std::function<double(double y)> depth = [](double y) { return 8.0 - y / 50.0; };
     values heights = {1.5};  // of the spectra
     double direction = 0.0;
+    double wind = 0.0;  // m/s, in the waves' direction; it chooses the corner from which they are marched
+    int corner = 0;     // further quarter turns of the wave grid, clockwise
     channel_grid kind = channel_grids()[0];
     std::string sea = still_sea, friction = "MANNINGS_N_CONSTANT 0.025\n";
     temp_folder folder = {};
@@ -89,18 +91,26 @@ struct beach {
                                      string(across, along, along));
     }
     void write_waves() const {
+        const int width = int(cell_size) * along, length = int(cell_size) * across;
+        const int x0[] = {width, 0, 0, width}, y0[] = {0, 0, length, length};
         folder.write("waves.sim",
-                     "KOR       " + std::to_string(cell_size * along) +
-                         " 0 90\nOPTS  waves.std\nDEP   waves.dep\nSPEC  waves.eng\nZELB  waves.h5\n");
-        folder.write("waves.std", "1 !iprp\n1 !izelb\n");
-        folder.write("waves.dep",
-                     std::to_string(across) + " " + std::to_string(along) + " 10\n" +
-                         field_rows(across, along, [&](int i, int) { return depth(cell_size * (i - 0.5)); }));
+                     "KOR       " + std::to_string(x0[corner]) + " " + std::to_string(y0[corner]) + " " +
+                         std::to_string((450 - 90 * corner) % 360) +
+                         "\nOPTS  waves.std\nDEP   waves.dep\nSPEC  waves.eng\nZELB  waves.h5\n");
+        folder.write("waves.std", std::string(wind > 0.0 ? "2" : "1") + " !iprp\n1 !izelb\n");
+        const int ni = corner % 2 == 0 ? across : along, nj = corner % 2 == 0 ? along : across;
+        folder.write("waves.dep", std::to_string(ni) + " " + std::to_string(nj) + " 10\n" +
+                                      field_rows(ni, nj, [&](int i, int j) {
+                                          const int from_sea[] = {i, j, ni + 1 - i, nj + 1 - j};
+                                          return depth(cell_size * (from_sea[corner] - 0.5));
+                                      }));
+        const double wind_direction = wind > 0.0 ? std::remainder(direction + 90.0 * corner, 360.0) : 0.0;
         test_sea waves{.peak = 0.125, .direction = direction, .lowest = 0.105};
         std::string spectra = waves.header();
         for (const double height : heights) {
             waves.height = height;
-            spectra += waves.record("1 0 0 0.125 0");
+            spectra +=
+                waves.record("1 " + std::to_string(wind) + " " + std::to_string(wind_direction) + " 0.125 0");
         }
         folder.write("waves.eng", spectra);
     }
@@ -119,6 +129,12 @@ double largest_size(const values& field) {
     for (const double value : field)
         if (value != -999.0) size = std::max(size, std::abs(value));
     return size;
+}
+
+double largest_difference(const values& a, const values& b) {
+    values difference;
+    std::ranges::transform(a, b, std::back_inserter(difference), std::minus{});
+    return largest_size(difference);
 }
 
 const std::string waves_on_still_water = steering + "WAVE_WATER_LEVEL NONE\nWAVE_CURRENT_VELOCITY NONE\n";
@@ -174,6 +190,31 @@ TEST(SteeredRuns, EveryKindOfGridHasTheSameSetUp) {
         EXPECT_NEAR(last.level, setup.front(), 0.008) << kind.name;
     }
     EXPECT_GT(setup.front(), 0.1);
+}
+
+// A gale raises the same sea on four wave grids that cover the same beach, each from another corner.
+TEST(SteeredRuns, EveryOrientationOfTheWaveGridDrivesTheSameFlow) {
+    const char* const datasets[] = {"Wave_Height_Vec", "Wave_Rad_Str", "Current_Velocity", "Water_Elevation"};
+    std::vector<values> first;
+    for (int corner = 0; corner < 4; ++corner) {
+        const beach plane{.depth = [](double y) { return 2.1 - y / 220.0; },
+                          .heights = {0.0},
+                          .direction = 20.0,
+                          .wind = 35.0,
+                          .corner = corner};
+        const std::string console =
+            plane.run(steering + schedule(2, 120) + open_sides + "WAVE_MASS_FLUX ON\n");
+        EXPECT_EQ(count_of(console, "imod=  " + std::to_string(corner)), 3);
+        for (std::size_t n = 0; n < std::size(datasets); ++n) {
+            const values field = plain_file_values(plane.folder.file("case_sol.h5"),
+                                                   std::string("Beach/") + datasets[n] + "/Values");
+            if (corner == 0) first.push_back(field);
+            ASSERT_EQ(field.size(), first[n].size());
+            EXPECT_LT(largest_difference(field, first[n]), 1e-4 * largest_size(first[n]))
+                << datasets[n] << corner;
+        }
+    }
+    EXPECT_GT(largest_size(first[2]), 0.02);  // there is a current to compare
 }
 
 TEST(SteeredRuns, CardsArgumentsAndPromptsChooseTheSameRun) {
@@ -343,12 +384,9 @@ TEST_F(BarredBeach, TheWaveModelsDataFileDrivesTheSameFlow) {
     ASSERT_NO_FATAL_FAILURE(run(plain + "GRID_FILE waves.h5\n" + wave_datasets));
     ASSERT_TRUE(contains(read_text_file(folder.file("KOR_DIAG.txt")), "Wave Height Dataset:"));
     const values from_file[] = {last("vel", "Current_Velocity"), last("wse", "Water_Elevation")};
-    for (int field : {0, 1}) {
-        values difference;
-        std::ranges::transform(steered[field], from_file[field], std::back_inserter(difference),
-                               std::minus{});
-        EXPECT_LT(largest_size(difference), 0.02 * largest_size(steered[field])) << field;
-    }
+    for (int field : {0, 1})
+        EXPECT_LT(largest_difference(steered[field], from_file[field]), 0.02 * largest_size(steered[field]))
+            << field;
 }
 
 }  // namespace
