@@ -65,8 +65,12 @@ void struct_keep_state(const cell_array<int>& from, cell_array<int>& to) {
         for (const int end : s.cells) to(end) = from(end);
 }
 
+bool struct_is_crest(int k, int i) {
+    return !structures.barriers.empty() && structures.barrier_of_crest(k, i) != 0;
+}
+
 bool struct_holds_back(int k, int i) {
-    if (structures.barriers.empty() || structures.barrier_of_crest(k, i) == 0) return false;
+    if (!struct_is_crest(k, i)) return false;
     const barrier& s = structures.barriers[std::size_t(structures.barrier_of_crest(k, i)) - 1];
     return !s.lets_water_through() || flow.p(grid.cell2cell(k, i)) * gravinv <= s.crest;
 }

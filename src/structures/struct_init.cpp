@@ -106,8 +106,7 @@ void find_mound_edges() {
         for (const int i : s.cells) is_mound(i) = true;
     for (rubble_mound& s : structures.mounds)
         for_faces_to_active_cells(s, [&](const outer_face& f) {
-            const bool is_crest = !structures.barriers.empty() && structures.barrier_of_crest(f.k, f.i) != 0;
-            if (!is_mound(f.n) && !is_crest) s.edge_faces.push_back(f);
+            if (!is_mound(f.n) && !struct_is_crest(f.k, f.i)) s.edge_faces.push_back(f);
         });
 }
 

@@ -31,6 +31,8 @@ void struct_velface();   // velocities beside gates and weirs at the end of a st
 void struct_report();
 
 // For what the water carries
+bool struct_is_crest(int k,
+                     int i);  // face k of active cell i, of a gate or weir: nothing diffuses through it
 struct culvert_flow {
     int from, to;     // active cells
     float discharge;  // m3/s, not negative; 0 while an end is dry

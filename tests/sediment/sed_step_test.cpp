@@ -296,6 +296,21 @@ TEST(SedimentStep, ACulvertCarriesSand) {
     }
 }
 
+TEST(SedimentStep, NoSandDiffusesThroughACrest) {
+    // Still water over a drowned weir in the third of five rows; only the first row holds sand at the start.
+    make_cartesian_grid(3, 5, {.cell_size = 20.0, .uniform = true});
+    const temp_folder folder;
+    sand_run run(30.0f, one_size + "SEDIMENT_CONSTANT_MIX_COEFF 10\nADAPTATION_LENGTH_TOTAL 1000\n");
+    take_cards(struct_cards, "WEIR_BEGIN\nCELLSTRING '" + folder.write("weir.bid", "1\n3\n7\n8\n9\n") +
+                                 "' 1\nORIENTATION NORTH\nCREST_ELEVATION -1\nWEIR_END\n");
+    run.start([](double, double) { return 0.0; });
+    for (int i = 1; i <= 3; ++i) sed.Ctk(i, 1) = sed.Ctk1(i, 1) = 1.0f;
+    run.step(20);
+    ASSERT_EQ(flow.iwet(8), 1);
+    EXPECT_GT(sed.Ct(5), 0.01f);
+    EXPECT_LT(sed.Ct(11), 1e-5f * sed.Ct(5));
+}
+
 TEST(SedimentStep, ARepeatedFlowStepLosesNoSand) {
     make_river(10);
     const balance_case c = {"repeated", three_sizes + clear_water + three_levels, 0.003};

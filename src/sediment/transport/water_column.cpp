@@ -54,6 +54,7 @@ void assemble(int k) {
     const float eddy_share = diffuses ? 1.0f / sed.schmidt_number : 0.0f;
     const float const_mixing = diffuses ? sed.const_mix_coef : 0.0f;
     const auto diffusivity = [=](int face, int i, int n) {
+        if (const_mixing > 0.0f && struct_is_crest(face, i)) return 0.0f;  // where viskt is 0 too
         return 0.5f * (sed.rsk(i, k) + sed.rsk(n, k)) * (eddy_share * flow.viskt(face, i) + const_mixing);
     };
     assemble_scalar_transport(diffusivity, [&](int i, float outflow) {
