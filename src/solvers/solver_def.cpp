@@ -99,11 +99,8 @@ void solver_init() {
                                limits.velocity,
                                limits.sediment,
                                limits.salinity};
-    for (int ieq = eq_pressure; ieq <= eq_salinity; ++ieq) {
-        // Under ICCG salinity takes its default only together with sediment.
-        const int given = index == solver_iccg && ieq == eq_salinity ? eq_sediment : ieq;
-        if (solver.maxit_base[given] == 0) solver.maxit[ieq] = by_equation[ieq];
-    }
+    for (int ieq = eq_pressure; ieq <= eq_salinity; ++ieq)
+        if (solver.maxit_base[ieq] == 0) solver.maxit[ieq] = by_equation[ieq];
     if (solver.outer_maxit_base == 0 && limits.cells_per_outer > 0)
         solver.outer_maxit = grid.ncells / limits.cells_per_outer + limits.outer;
 

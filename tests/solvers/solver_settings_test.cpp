@@ -51,8 +51,7 @@ TEST(SolverSettings, LimitsFollowTheSolverWhereNoCardGaveThem) {
             EXPECT_EQ(solver.maxit[eq_pressure], c.pressure);
             EXPECT_EQ(solver.maxit[eq_v], with_cards ? 9 : c.velocity);
             EXPECT_EQ(solver.maxit_base[eq_sediment], with_cards ? 8 : c.sediment);
-            EXPECT_EQ(solver.maxit[eq_salinity],
-                      with_cards && c.solver_index == solver_iccg ? 0 : c.salinity);
+            EXPECT_EQ(solver.maxit[eq_salinity], c.salinity);  // whatever the sediment was given
             EXPECT_EQ(solver.outer_maxit, c.outer);
         }
     }
