@@ -42,23 +42,6 @@ bool card_table::read(text_stream& cards, std::string_view name) const {
 
 bool card_table::knows(std::string_view name) const { return index_.contains(card_name_text(name)); }
 
-void card_unavailable(const text_stream& cards, std::string_view feature) {
-    diag_print_error("Card not available: ", cards.line(cards.line_number()), "  " + cards.place(),
-                     "  This program has no " + std::string(feature));
-}
-
-card_entry unavailable_cards(std::string_view feature, std::vector<std::string_view> names) {
-    return {std::move(names), [feature](text_stream& cards) { card_unavailable(cards, feature); }};
-}
-
-card_entry unavailable_switch(std::string_view feature, std::vector<std::string_view> names) {
-    return {std::move(names), [feature](text_stream& cards) {
-                bool on = false;
-                card_read_onoff(cards, on);
-                if (on) card_unavailable(cards, feature);
-            }};
-}
-
 card_entry quantity_card(std::vector<std::string_view> names, float& value, std::string_view unit) {
     return {std::move(names),
             [&value, unit](text_stream& cards) { value = card_read_real(cards, unit, unit); }};

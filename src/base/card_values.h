@@ -37,12 +37,6 @@ class card_table {
     std::unordered_map<std::string, int> index_;  // the first entry that has a name holds it
 };
 
-// Entries for the cards of a feature that this program does not have: the run stops and names the card. A
-// switch may still say OFF.
-card_entry unavailable_cards(std::string_view feature, std::vector<std::string_view> names);
-card_entry unavailable_switch(std::string_view feature, std::vector<std::string_view> names);
-[[noreturn]] void card_unavailable(const text_stream& cards, std::string_view feature);
-
 // Entries for the common kinds of cards.
 template <class Value>
 card_entry value_card(std::vector<std::string_view> names, Value& value);

@@ -13,7 +13,6 @@
 #include "flow/flow.h"
 #include "flow/friction_formulas.h"
 #include "io/datasets.h"
-#include "sediment/sediment.h"
 #include "state/fric_state.h"
 #include "state/grid_def.h"
 #include "state/steer_state.h"
