@@ -15,6 +15,7 @@
 #include "io/datasets.h"
 #include "state/fric_state.h"
 #include "state/grid_def.h"
+#include "state/sed_state.h"
 #include "state/steer_state.h"
 #include "state/wave_forcing.h"
 
