@@ -63,7 +63,7 @@ void variants(benchmark::State& state) {
 
 // A march uses up its start, so each case runs once.
 #define ONCE Iterations(1)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kSecond)
-// The longer coast needs more sweeps for each system: compare the sizes that have the same columns.
+// The number of columns sets the slope of the bed, and with it the sweeps that a system needs.
 BENCHMARK(coast)
     ->ArgNames({"columns", "rows", "current", "threads"})
     ->Args({250, 250, 0, 1})
