@@ -101,7 +101,7 @@ TEST(EmptyRun, SeesTheRightLinesOfItsCardFile) {
               1);
     EXPECT_EQ(count(console("UNKNOWN\n/ no card\n, nor this\n"), " not found"), 1);
     EXPECT_EQ(count(console("DEBUG_MODE ON\nDIAGNOSTIC_MODE OFF\nDIAGNOSTIC_LEVEL high\n"), "Debug Mode"), 0);
-    // Switches of what is not built may say OFF.
+    // Switches that say OFF are known cards too.
     EXPECT_EQ(count(console("CALC_SEDIMENT_TRANSPORT OFF\nCALC_SALINITY OFF\nROLLER OFF\n"), " not found"),
               0);
 

@@ -185,6 +185,11 @@ TEST_F(WaveInput, LocalStructureFileGoesFirstUnlessItIsEmpty) {
     }
 }
 
+TEST_F(WaveInput, AMissingStructureFileIsReportedAndNotMade) {
+    EXPECT_CONTAINS(run(), "Could not find the structure file");
+    EXPECT_FALSE(std::filesystem::exists("case.struct"));
+}
+
 TEST_F(WaveInput, FrictionAndMud) {
     options("ibf 1 bf 0.06");
     run();

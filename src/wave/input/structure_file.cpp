@@ -1,6 +1,5 @@
 // The structure file of the wave model: cells that are land, breakwaters or beaches with run-up, and what
 // each kind does to the depth of its cell.
-#include <fstream>
 
 #include "base/text.h"
 #include "state/wave_state.h"
@@ -141,11 +140,12 @@ void report_structures() {
 
 }  // namespace
 
-// A missing structure file is left behind empty, as a place for structures. "struct.dat" in the working
-// directory goes before the named file, but not when it is such an empty one.
+// "struct.dat" in the working directory goes before the named file, unless it is empty.
 text_stream wave_open_structures() {
-    if (!file_exists(wave.struc_file)) std::ofstream(system_path(wave.struc_file), std::ios::app).close();
-    text_stream named = file_exists(wave.struc_file) ? text_stream(wave.struc_file) : text_stream();
+    const bool found = file_exists(wave.struc_file);
+    if (!found && system_path(wave.struc_file).filename() != "struct.dat")
+        diag_print_warning("Could not find the structure file: ", "  " + wave.struc_file);
+    text_stream named = found ? text_stream(wave.struc_file) : text_stream();
     if (!file_exists("struct.dat")) return named;
     text_stream local("struct.dat");
     if (local.at_end() && !named.at_end()) return named;

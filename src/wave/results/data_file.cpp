@@ -25,7 +25,9 @@ zl_file open_or_create_file() {
     if (status >= 0) return file;
     zelb_create_file(wave.zelb_file, false, file, status);
     wave_say(" ");
-    if (status < 0) diag_print_error("ERROR CREATING ZELB FILE " + wave.zelb_file, "  Simulation file: " + steer.wave_dir + steer.wave_sim_file);
+    if (status < 0)
+        diag_print_error("ERROR CREATING ZELB FILE " + wave.zelb_file,
+                         "  Simulation file: " + steer.wave_dir + steer.wave_sim_file);
     wave_say("BINARY FILE CREATED: " + wave.zelb_file);
     return file;
 }
