@@ -78,18 +78,19 @@ cell_values current_rising_to(float speed) {
     return [=](int i, int) { return speed * std::clamp(float(i - 5) / 40, 0.0f, 1.0f); };
 }
 
-TEST(march, deep_water_currents_conserve_wave_action) {
-    for (float u : {1.0f, -1.0f}) {
-        lay_wave_basin({.ni = 60,
-                        .depth = everywhere(24),
-                        .u = current_rising_to(u),
-                        .hs = 0.5f,
-                        .frequencies = {0.2f}});
-        march_basin();
-        const linear_wave still(24, 5), moving(24, 5, u);
-        const double expected = 0.5 * std::sqrt(still.cg / still.sigma * moving.sigma / (moving.cg + u));
-        EXPECT_NEAR(height(55, 5) / expected, 1, 0.02) << u;
-    }
+TEST(march, currents_conserve_wave_action) {
+    for (const auto& [depth, period] : {std::pair{24.0f, 5.0f}, {3.0f, 8.0f}})
+        for (float u : {1.0f, -1.0f}) {
+            lay_wave_basin({.ni = 60,
+                            .depth = everywhere(depth),
+                            .u = current_rising_to(u),
+                            .hs = 0.3f,
+                            .frequencies = {1 / period}});
+            march_basin();
+            const linear_wave still(depth, period), moving(depth, period, u);
+            const double expected = 0.3 * std::sqrt(still.cg / still.sigma * moving.sigma / (moving.cg + u));
+            EXPECT_NEAR(height(55, 5) / expected, 1, 0.02) << depth << " " << u;
+        }
 }
 
 TEST(march, a_blocking_current_gives_finite_heights) {

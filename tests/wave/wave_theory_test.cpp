@@ -46,7 +46,7 @@ TEST(wave_theory, currents_shift_the_wave_number_unless_weak_aslant_or_blocking)
     for (float u : {-1.0f, 0.5f, 1.5f}) {
         const float along = u * std::cos(0.4f) + 0.2f * std::sin(0.4f);
         const float k = wave_dispersion_current(0.4f, h, u, 0.2f, omega).k;
-        EXPECT_CLOSE(squared(omega - k * along), g_wave * k * std::tanh(still.k * h)) << u;
+        EXPECT_CLOSE(squared(omega - k * along), g_wave * k * std::tanh(k * h)) << u;
     }
     EXPECT_EQ(wave_dispersion_current(0, h, 0.009f, 0, omega).k, still.k);
     EXPECT_EQ(wave_dispersion_current(70 * wave_deg2rad, h, 1, 0, omega).sigma, still.sigma);

@@ -1,5 +1,5 @@
 // The dispersion relation (omega - k U)^2 = g k tanh(k h) of the wave model: an explicit wave number for
-// still water and, on a current, Newton steps in which tanh(k h) keeps its still-water value.
+// still water and, on a current, Newton steps from there.
 #include "wave/transform/dispersion.h"
 
 #include <cmath>
@@ -49,8 +49,6 @@ class local_waves {
 
     // The wave numbers on the currents `along` the directions; 0 where the iteration fails.
     void find_wavenumbers(int count, const float* along, float* k) const {
-        const hyperbolic frozen(smaller(k0_ * h_, 10.0f));
-        const float g_tanh = g * frozen.tanh(), g_tanh_slope = g * h_ / frozen.cosh_squared();
         const float h = h_, omega = omega_;
         int open[bin_values().size()], any_open = 0;
         for (int m = 0; m < count; ++m) {
@@ -63,8 +61,9 @@ class local_waves {
 #pragma omp simd reduction(| : any_open)
             for (int m = 0; m < count; ++m) {
                 const float old = k[m], shift = old * along[m] - omega;
-                const float slope = 2 * shift * along[m] - g_tanh - old * g_tanh_slope;
-                const float next = old - (shift * shift - old * g_tanh) / slope;
+                const float kh = old * h, tanh = hyperbolic(smaller(kh, 10.0f)).tanh();
+                const float slope = 2 * shift * along[m] - g * (tanh + kh * (1 - tanh * tanh));
+                const float next = old - (shift * shift - g * old * tanh) / slope;
                 const int converged = std::abs(next - old) < 1e-5f * next;
                 const int in_range = (next > 0) & (next * h < 30) & (step < most_steps);
                 const int failed = (std::abs(slope) < 1e-10f) | !(converged | in_range);
