@@ -117,7 +117,9 @@ void oppose_cross_current() {
         const float a = wave.spec_fp * wave.spec_fp * wave.hs_in / (slope * slope);
         if (a >= 20.0f || std::abs(wave.curr_u(i, j)) >= std::abs(wave.curr_v(i, j))) return;
         wave.curr_u(i, j) = -std::abs(wave.curr_v(i, j));
-        wave.curr_u_face(i, j) = -std::abs(wave.curr_v_face(i, j));
+        // The top row has the corners above it too: left as they are, they would make a shear.
+        for (int corner = j; corner <= (j == wave.nj_c ? j + 1 : j); ++corner)
+            wave.curr_u_face(i, corner) = -std::abs(wave.curr_v_face(i, corner));
     });
 }
 

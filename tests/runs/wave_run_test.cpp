@@ -178,6 +178,25 @@ TEST_F(WaveRun, NestFileOfACoarseRunDrivesAFineOne) {
     }
 }
 
+TEST_F(WaveRun, UniformLongshoreCurrentLeavesLowSwellNearlyAlone) {
+    constexpr int columns = 40, rows = 12, cells = columns * rows;
+    depths(columns, rows, 10, [](int i, int) { return 12 - 0.2 * i; });
+    const test_sea swell{.height = 0.7};
+    write("case.eng", swell.header() + swell.record("1 0 0 0.1 0"));
+    write("current.in",
+          "40 12\n1\n" + field_rows(columns, rows, [](int, int) { return 0; }, [](int, int) { return 0.5; }));
+    run_program();
+    const std::vector<double> still = numbers_in(read("case.wav"));
+    options("icur 1");
+    run_program();
+    const std::vector<double> moving = numbers_in(read("case.wav"));
+    for (int row = 0; row < rows; ++row) {
+        const int height = 4 + row * columns + 35, direction = height + 2 * cells;
+        EXPECT_NEAR(moving[height] / still[height], 1, 0.06) << row;
+        EXPECT_NEAR(moving[direction], 0, 1) << row;
+    }
+}
+
 struct linear_wave {
     double speed, group_speed;
     linear_wave(double period, double depth) {
