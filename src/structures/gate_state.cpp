@@ -44,14 +44,29 @@ bool is_reached_by_water(int i) {
     return false;
 }
 
+// Whether any cell has become wet
+bool wet_reached_cells() {
+    bool changed = false;
+    for (const barrier& s : structures.barriers) {
+        if (!s.lets_water_through()) continue;
+        for (const int i : s.cells) {
+            if (flow.iwet(i) == 1 || !is_reached_by_water(i)) continue;
+            flow.iwet(i) = 1;
+            changed = true;
+        }
+    }
+    return changed;
+}
+
 }  // namespace
 
 void struct_gate_state() {
     for (barrier& s : structures.barriers) {
         s.open = is_open(s);
         for (const int i : s.cells) flow.iwet(i) = 0;
-        if (!s.lets_water_through()) continue;
-        for (const int i : s.cells) flow.iwet(i) = is_reached_by_water(i);
+    }
+    // In a stepped or thick line the water reaches some cells only through others, whatever their numbers.
+    while (wet_reached_cells()) {
     }
 }
 

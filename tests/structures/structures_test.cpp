@@ -20,17 +20,23 @@ using edge = flow_run::edge;
 const std::string tide =
     "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 0.5 90\nHARMONIC_END";
 
-// The card for the cells whose centres lie between two values of y.
-std::string cells_between(const temp_folder& folder, double south, double north) {
+// The card for the chosen cells, whose string goes into a file of that name.
+std::string cells_where(const temp_folder& folder, const std::string& name,
+                        const std::function<bool(int)>& chosen) {
     std::string cells;
     int count = 0;
     for (int i = 1; i <= grid.ncells; ++i) {
-        if (grid.y(i) <= south || grid.y(i) >= north) continue;
+        if (!chosen(i)) continue;
         cells += std::to_string(grid_input_number(i)) + "\n";
         ++count;
     }
-    const std::string name = "row" + std::to_string(int(south)) + ".bid";
     return "CELLSTRING '" + folder.write(name, "1\n" + std::to_string(count) + "\n" + cells) + "' 1\n";
+}
+
+// Their centres lie between two values of y.
+std::string cells_between(const temp_folder& folder, double south, double north) {
+    return cells_where(folder, "row" + std::to_string(int(south)) + ".bid",
+                       [=](int i) { return grid.y(i) > south && grid.y(i) < north; });
 }
 
 // Means over the cells on one side of a value of y
@@ -198,6 +204,38 @@ TEST_P(TwoBasins, LandBehindAWeirFloodsOnlyOverItsCrest) {
         else
             EXPECT_GT(flow.eta(1), 0.3f);
     }
+}
+
+// A pond in each corner of a square in turn, so that the numbers of the cells run both ways along the flow.
+TEST_P(TwoBasins, ASteppedWeirDrainsWhicheverWayItFaces) {
+    std::vector<float> pond_levels;
+    for (const bool east : {false, true})
+        for (const bool north : {false, true}) {
+            make_grid(6, 6, {.cell_size = 100.0, .uniform = true});
+            const auto from_corner = [=](double x, double y) {
+                return (east ? 600.0 - x : x) + (north ? 600.0 - y : y);
+            };
+            const auto on_steps = [&](int i) {
+                return std::abs(from_corner(grid.x(i), grid.y(i)) - 250.0) < 60.0;
+            };
+            flow_run run(300.0f);
+            take_cards(struct_cards, "WEIR_BEGIN\n" + cells_where(folder, "steps.bid", on_steps) +
+                                         "ORIENTATION " + (east ? "WEST" : "EAST") + "\nORIENTATION " +
+                                         (north ? "SOUTH" : "NORTH") +
+                                         "\nCREST_ELEVATION -0.5\nWIDTH 30\nWEIR_END\n");
+            run.start([&](double x, double y) {
+                return from_corner(x + grid.xrel0, y + grid.yrel0) < 310.0 ? 0.0 : -1.0;
+            });
+            run.step(40);
+            for (const int i : structures.barriers[0].cells) {
+                EXPECT_EQ(flow.iwet(i), 1) << east << north;
+                pond_levels.push_back(flow.eta(i));
+            }
+        }
+    const auto [lowest, highest] = std::ranges::minmax(pond_levels);
+    EXPECT_GT(lowest, -0.5f);
+    EXPECT_LT(highest, -0.47f);
+    EXPECT_NEAR(lowest, highest, 1e-4);
 }
 
 TEST_P(TwoBasins, MethodOneDoublesTheResultButNotTheFlow) {
