@@ -16,7 +16,7 @@ inline constexpr float shortest_period = 1.0f;  // s
 // ---- Set-up of a steered run, after the first wave run
 
 void steer_init();
-void intpcoef_flow2wave();  // each table from its cache file, or built and saved there
+void intpcoef_flow2wave();  // each builds its table, and brings its file up to date
 void intpcoef_wave2flow();
 void roller_grid_init();
 void steer_dealloc();  // releases the wave grid's centres and widths

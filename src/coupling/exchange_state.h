@@ -36,7 +36,7 @@ struct exchange_state : wave_frame {
     array2<int> w2f_idx;  // see interp_coef_cart2tel
     array2<float> w2f_wts;
     array2<int> every_wave_cell;                   // the mask of the way back: 1 everywhere
-    std::string coef_file_flwav, coef_file_wavfl;  // where the tables are kept between runs
+    std::string coef_file_flwav, coef_file_wavfl;  // the files that get a copy of the tables
 };
 inline exchange_state exchange;
 

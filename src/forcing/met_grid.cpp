@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <filesystem>
 
 #include "base/fixed_text.h"
@@ -75,44 +74,17 @@ void write_points() {
 
 // ---- The file of coefficients: its version, the sizes, then the indices and the weights of each cell
 
-constexpr int cache_version = 4;
-
-std::array<int, 4> cache_sizes() { return {grid.ncells, grid.ncells_total, wind.met_dim1, wind.met_dim2}; }
-
-bool coefficients_are_sound(int cell) {
-    const int i = wind.met_idx(1, cell), j = wind.met_idx(2, cell);
-    if (i == 0 && j == 0) return true;
-    float sum = 0.0f;
-    for (const float weight : std::span(&wind.met_wgt(1, 1, cell), 4)) sum += std::abs(weight);
-    return i >= 1 && i < wind.met_dim1 && j >= 1 && j < wind.met_dim2 && std::abs(sum - 1.0f) < 0.01f;
-}
-
-bool read_cache() {
-    framed_record_reader in(wind.wind_coef_file);
-    int version = 0;
-    std::array<int, 4> sizes = {};
-    if (!in.read(&version) || version != cache_version || !in.read(sizes.data(), 4) || sizes != cache_sizes())
-        return false;
-    diag_print_message("", " Reading wind-to-flow interpolation coefficients", "");
-    wind.met_idx.alloc(2, grid.ncells_total);
-    wind.met_wgt.alloc(2, 2, grid.ncells_total);
-    for (int cell = 1; cell <= grid.ncells_total; ++cell)
-        if (!in.read(&wind.met_idx(1, cell), 2) || !in.read(&wind.met_wgt(1, 1, cell), 4) ||
-            !coefficients_are_sound(cell))
-            return false;
-    return true;
-}
-
-void write_cache() {
-    diag_print_message("", " Saving wind-to-flow interpolation coefficients", "");
-    framed_record_writer out(wind.wind_coef_file);
-    out.write(&cache_version);
-    out.write(cache_sizes().data(), 4);
+void save_coefficients() {
+    constexpr int version = 4;
+    const std::array<int, 4> sizes = {grid.ncells, grid.ncells_total, wind.met_dim1, wind.met_dim2};
+    framed_records records;
+    records.add(&version);
+    records.add(sizes.data(), 4);
     for (int cell = 1; cell <= grid.ncells_total; ++cell) {
-        out.write(&wind.met_idx(1, cell), 2);
-        out.write(&wind.met_wgt(1, 1, cell), 4);
+        records.add(&wind.met_idx(1, cell), 2);
+        records.add(&wind.met_wgt(1, 1, cell), 4);
     }
-    out.close();
+    records.update_file(wind.wind_coef_file, " Saving wind-to-flow interpolation coefficients");
 }
 
 }  // namespace
@@ -134,13 +106,9 @@ void wind_grid_init() {
 }
 
 void wind_interp_coef() {
-    if (file_exists(wind.wind_coef_file)) {
-        if (read_cache()) return;
-        file_delete(wind.wind_coef_file);
-    }
     diag_print_message("", " Calculating wind-to-flow interpolation coefficients", "");
     interp_coef_wind2tel(wind.met_x, wind.met_y, grid.map_x(), grid.map_y(), wind.met_idx, wind.met_wgt);
-    write_cache();
+    save_coefficients();
 }
 
 void interp_met2hr(float time, float t1, float t2, float ramp, cell_array<float>& x,

@@ -7,7 +7,8 @@ namespace kor {
 
 // Settles the grid's size and fills wind.met_x and wind.met_y; wind.wind_file must have its folder.
 void wind_grid_init();
-// Fills wind.met_idx and wind.met_wgt, from wind.wind_coef_file where an earlier run has left them.
+// Computes wind.met_idx and wind.met_wgt, and brings wind.wind_coef_file up to date. That file is never
+// trusted: it cannot tell whether a grid has moved.
 void wind_interp_coef();
 
 // The field at a time between those of two records, times the ramp. Outside them the nearer one holds.

@@ -31,17 +31,27 @@ bool framed_record_reader::read_bytes(char* bytes, int length) {
     return frame_fits() && read_words(bytes, length) && frame_fits();
 }
 
-framed_record_writer::framed_record_writer(const std::string& file)
-    : name_(file), file_(system_path(file), std::ios::binary) {}
-
-void framed_record_writer::write_bytes(const char* bytes, int length) {
+void framed_records::add_bytes(const char* bytes, int length) {
     const char* frame = reinterpret_cast<const char*>(&length);
-    file_.write(frame, 4).write(bytes, length).write(frame, 4);
+    bytes_.append(frame, 4).append(bytes, length).append(frame, 4);
 }
 
-void framed_record_writer::close() {
-    file_.close();
-    if (!file_) diag_print_error("Could not write file: ", "  " + name_, system_cause());
+bool framed_records::are_in(const std::string& file) const {
+    std::error_code no_such_file;
+    if (std::filesystem::file_size(system_path(file), no_such_file) != bytes_.size()) return false;
+    std::string stored(bytes_.size(), '\0');
+    std::ifstream in(system_path(file), std::ios::binary);
+    return in.read(stored.data(), std::ssize(stored)) && stored == bytes_;
+}
+
+void framed_records::update_file(const std::string& file, std::string_view message) const {
+    if (are_in(file)) return;
+    diag_print_message(" ", message, " ");
+    file_delete(file);
+    std::ofstream out(system_path(file), std::ios::binary);
+    out.write(bytes_.data(), std::ssize(bytes_));
+    out.close();
+    if (!out) diag_print_error("Could not write file: ", "  " + file, system_cause());
 }
 
 }  // namespace kor

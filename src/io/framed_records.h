@@ -1,4 +1,4 @@
-// Binary files of records, as the caches of interpolation coefficients are: each record is its 4-byte
+// Binary files of records, as those of the interpolation coefficients are: each record is its 4-byte
 // integers or reals between two 4-byte counts of its bytes, little-endian unless a reader is told otherwise.
 #pragma once
 
@@ -26,22 +26,21 @@ class framed_record_reader {
     std::endian order_;
 };
 
-// What cannot be written stops the run when the file is closed.
-class framed_record_writer {
+// Records in memory, for a file that shows what the last run has computed.
+class framed_records {
   public:
-    explicit framed_record_writer(const std::string& file);
-
     template <class Number>
-    void write(const Number* values, int count = 1) {
+    void add(const Number* values, int count = 1) {
         static_assert(sizeof(Number) == 4);
-        write_bytes(reinterpret_cast<const char*>(values), 4 * count);
+        add_bytes(reinterpret_cast<const char*>(values), 4 * count);
     }
-    void close();
+    // Replaces the file, with a message, unless it holds just these records. A failure stops the run.
+    void update_file(const std::string& file, std::string_view message) const;
 
   private:
-    void write_bytes(const char* bytes, int length);
-    std::string name_;
-    std::ofstream file_;
+    void add_bytes(const char* bytes, int length);
+    bool are_in(const std::string& file) const;
+    std::string bytes_;
 };
 
 }  // namespace kor

@@ -40,7 +40,7 @@ struct grid_def {
     std::string lon_file, lon_path;
     std::string grid_celltype_path;
     float grid_latitude = 0.0f;  // average latitude, degrees
-    int grid_mod_number = 0;     // modification number, compared when an interpolation cache is read
+    int grid_mod_number = 0;     // modification number; only noted in the files of the steering's tables
     float grid_angle = 0.0f;     // 360 minus the orientation on the card, degrees
     float grid_x0 = 0.0f, grid_y0 = 0.0f;  // origin, m
     proj_record grid_proj;

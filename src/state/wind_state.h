@@ -87,7 +87,7 @@ struct wind_state {
     array2<float> met_x, met_y;  // (row, column): the points in the projection of the flow grid
     array2<int> met_idx;         // (1..2, i): row and column of the first of the four points around cell i
     array3<float> met_wgt;       // (a, b, i): weight of the point a - 1 rows and b - 1 columns further
-    std::string wind_coef_file;  // keeps these two tables for later runs
+    std::string wind_coef_file;  // gets a copy of these two tables
 
     // Its records
     float wind_time_increment = 0.0f;                             // between those of a file without dates, h

@@ -1,4 +1,4 @@
-// The cache files of the interpolation tables: their layout, and when they are trusted.
+// The files of the interpolation tables: their layout, and that no run depends on what they held.
 #include <bit>
 #include <cstring>
 #include <iostream>
@@ -15,15 +15,14 @@ struct Caches : every_grid_test, two_grids {
         start_flow();
         lay_wave_grid({.ni = 9, .nj = 7, .x0 = 5.0, .y0 = -20.0, .angle = 20.0});
     }
-    // Couples the grids; tells which tables were calculated: "f" flow to wave, "w" wave to flow.
-    static std::string calculated() {
+    // Couples the grids; tells which tables were saved: "f" flow to wave, "w" wave to flow.
+    static std::string saved() {
         std::ostringstream console;
         std::streambuf* before = std::cout.rdbuf(console.rdbuf());
         couple();
         std::cout.rdbuf(before);
         const auto said = [&](const char* text) { return console.str().find(text) != std::string::npos; };
-        return std::string(said("Calculating flow-to-wave") ? "f" : "") +
-               (said("Calculating wave-to-flow") ? "w" : "");
+        return std::string(said("Saving flow-to-wave") ? "f" : "") + (said("Saving wave-to-flow") ? "w" : "");
     }
     // A file as its 4-byte words
     std::vector<int> words(const std::string& name) const {
@@ -39,15 +38,10 @@ struct Caches : every_grid_test, two_grids {
 };
 INSTANTIATE_TEST_SUITE_P(Grids, Caches, every_grid_kind(), grid_kind_name);
 
-TEST_P(Caches, GiveBackTheTablesUntilASettingChanges) {
+TEST_P(Caches, AreRewrittenOnlyWhenTheyDiffer) {
     grid.grid_mod_number = 5;
-    EXPECT_EQ(calculated(), "fw");
-    const exchange_state built = exchange;
-    EXPECT_EQ(calculated(), "");
-    EXPECT_TRUE(std::ranges::equal(exchange.f2w_idx, built.f2w_idx));
-    EXPECT_TRUE(std::ranges::equal(exchange.f2w_wts, built.f2w_wts));
-    EXPECT_TRUE(std::ranges::equal(exchange.w2f_idx, built.w2f_idx));
-    EXPECT_TRUE(std::ranges::equal(exchange.w2f_wts, built.w2f_wts));
+    EXPECT_EQ(saved(), "fw");
+    EXPECT_EQ(saved(), "");
 
     const std::vector<int> header = {
         4, 6, 4, 4, 5, 4, 16, grid.ncells, grid.ncells_total, 9, 7, 16, 4, std::bit_cast<int>(20.0f), 4, 8};
@@ -55,20 +49,30 @@ TEST_P(Caches, GiveBackTheTablesUntilASettingChanges) {
     EXPECT_EQ(std::vector(file.begin(), file.begin() + 16), header);
     EXPECT_EQ(file.size(), 15u + 10u * std::size_t(grid.ncells_total));
 
-    steer.flow_to_wave_extrap_mode = steer.wave_to_flow_extrap_mode = distance_given;
-    steer.flow_to_wave_extrap += 0.0005f;
-    steer.wave_to_flow_extrap += 0.0005f;
-    EXPECT_EQ(calculated(), "w");
+    steer.flow_to_wave_extrap_mode = distance_given;
     steer.flow_to_wave_extrap += 0.002f;
-    EXPECT_EQ(calculated(), "f");
+    EXPECT_EQ(saved(), "f");
     ++grid.grid_mod_number;
-    EXPECT_EQ(calculated(), "fw");
-    lay_wave_grid({.ni = 7, .nj = 9});
-    EXPECT_EQ(calculated(), "fw");
+    EXPECT_EQ(saved(), "fw");
+}
+
+TEST_P(Caches, FollowAGridThatHasMoved) {
+    for (const wave_grid_options moved :
+         {wave_grid_options{.ni = 9, .nj = 7, .x0 = 12.0, .y0 = -20.0, .angle = 20.0},
+          {.ni = 9, .nj = 7, .x0 = 12.0, .y0 = -20.0, .angle = 35.0}}) {
+        saved();
+        lay_wave_grid(moved);
+        EXPECT_EQ(saved(), "fw");
+        const exchange_state over_old_files = exchange;
+        for (const std::string& name : {to_wave, to_flow}) std::filesystem::remove(folder.file(name));
+        saved();
+        EXPECT_TRUE(std::ranges::equal(exchange.f2w_wts, over_old_files.f2w_wts));
+        EXPECT_TRUE(std::ranges::equal(exchange.w2f_wts, over_old_files.w2f_wts));
+    }
 }
 
 TEST_P(Caches, AreBuiltAfreshWhenDamaged) {
-    calculated();
+    saved();
     const int nan = std::bit_cast<int>(std::nanf("")), cut = -77;
     const struct {
         std::string file;
@@ -96,7 +100,7 @@ TEST_P(Caches, AreBuiltAfreshWhenDamaged) {
         damaged[c.word] = c.value;
         if (c.value == cut) damaged.resize(c.word);
         write(c.file, damaged);
-        EXPECT_EQ(calculated(), c.file == to_wave ? "f" : "w") << c.file << " " << c.word;
+        EXPECT_EQ(saved(), c.file == to_wave ? "f" : "w") << c.file << " " << c.word;
         EXPECT_EQ(words(c.file), whole);
     }
 }

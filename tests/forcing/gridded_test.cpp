@@ -148,10 +148,10 @@ TEST(GriddedWeather, StationsReplaceTheGriddedWind) {
     EXPECT_LT(wind.atm_pres(1), 98000.0f);
 }
 
-TEST(GriddedWeather, TheCoefficientsAreKeptUnlessTheirFileIsUnfit) {
+TEST(GriddedWeather, TheFileOfCoefficientsIsRewrittenWhenItDiffers) {
     make_cartesian_grid(4, 4);
     std::string cache;
-    const auto start_with = [&](const std::string& content, bool* calculated) {
+    const auto start_with = [&](const std::string& content, bool* saved) {
         weather_case c;
         if (!content.empty()) c.folder.write("Intpcoef_wndfl.bin", content);
         c.folder.write("points.txt", linear_weather().coordinates());
@@ -159,16 +159,16 @@ TEST(GriddedWeather, TheCoefficientsAreKeptUnlessTheirFileIsUnfit) {
                 "WIND_GRID_PARAMETERS 3 4 0 0 0 0\nWIND_PRES_XY_FILE points.txt\n");
         c.go_to(0.0f);
         EXPECT_NEAR(wind.windx(7), 5 + 0.01 * grid.map_x()(7), 1e-5);
-        *calculated = has(c.log(), "Calculating wind-to-flow") && has(c.log(), "Saving wind-to-flow");
+        *saved = has(c.log(), "Saving wind-to-flow");
         return read_text_file(c.folder.file("Intpcoef_wndfl.bin"));
     };
-    bool calculated = false;
-    cache = start_with("", &calculated);
-    EXPECT_TRUE(calculated);
+    bool saved = false;
+    cache = start_with("", &saved);
+    EXPECT_TRUE(saved);
     ASSERT_EQ(cache.size(), 12u + 24u + 40u * std::size_t(grid.ncells_total));
     EXPECT_EQ(cache.substr(0, 12), std::string("\4\0\0\0\4\0\0\0\4\0\0\0", 12));
-    start_with(cache, &calculated);
-    EXPECT_FALSE(calculated);
+    start_with(cache, &saved);
+    EXPECT_FALSE(saved);
 
     const auto with_byte = [&](std::size_t at, char byte) {
         return std::string(cache).replace(at, 1, 1, byte);
@@ -176,9 +176,12 @@ TEST(GriddedWeather, TheCoefficientsAreKeptUnlessTheirFileIsUnfit) {
     // Version, cells, a row and a column beyond the last but one, a weight; cut short
     for (const std::string& unfit : {with_byte(4, 3), with_byte(16, 99), with_byte(40, 3), with_byte(44, 4),
                                      with_byte(59, '\x7f'), cache.substr(0, cache.size() - 1)}) {
-        EXPECT_EQ(start_with(unfit, &calculated), cache);
-        EXPECT_TRUE(calculated);
+        EXPECT_EQ(start_with(unfit, &saved), cache);
+        EXPECT_TRUE(saved);
     }
+
+    make_cartesian_grid(4, 4, {.x0 = -250.0});  // moved, with the same numbers of cells
+    EXPECT_NE(start_with(cache, &saved), cache);
 }
 
 TEST(GriddedWeather, WhatCannotServeIsRefusedByName) {
