@@ -127,6 +127,7 @@ void initialise() {
     }
     fric_init();
     wind_init();
+    if (steer.have_wave_sim) steer_alloc();  // a saved state is settled in calm water, before any wave run
     if (sed.calc_sedtrans) sed_init();
     if (salinity.calc_salinity) sal_init();
     output_init();

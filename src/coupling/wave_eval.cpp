@@ -10,27 +10,39 @@
 #include "coupling/exchange.h"
 #include "coupling/steering.h"
 #include "state/flow_state.h"
+#include "state/output_state.h"
 #include "state/sed_state.h"
 #include "state/wave_forcing.h"
+#include "state/wave_state.h"
 #include "wave/wave.h"
 
 namespace kor {
 
 namespace {
 
+// The flow's state, with the tide of the later wave time, goes to the wave model.
+void hand_over_flow() {
+    wave_forcing.tide_prev = bound_wse_at_time(timing.time_sec_dp);
+    wave_forcing.tide_next = bound_wse_at_time(wave_forcing.wtime_next);
+    setwave();
+}
+
+// Steering times are multiples of the interval, also after a hot start between two of them.
 void first_steered_run() {
     wave_forcing_state& w = wave_forcing;
     ++steer.wave_run_count;
-    wave_main();
+    wave_set_up();
     steer_init();
     intpcoef_flow2wave();
     intpcoef_wave2flow();
     roller_grid_init();
     steer_dealloc();
+    w.wtime_prev = w.wtime_next = wave.spectra_skipped * double(steer.steering_interval);
+    if (!hotstart.cold_start) hand_over_flow();
+    wave_main();
     getwave();
     diag_print_message("*** Finished KOR-Wave Run ***", " ", "*** Starting KOR-Flow Run ***");
     w.prev = w.next;
-    w.wtime_prev = w.wtime_next = timing.time_sec_dp;
 }
 
 // The wave model runs for the end of the coming interval, on what the flow is at its beginning.
@@ -41,10 +53,8 @@ void steering_cycle() {
     std::swap(w.prev, w.next);
     w.wtime_prev = w.wtime_next;
     w.wtime_next += steer.steering_interval;
-    w.tide_prev = bound_wse_at_time(timing.time_sec_dp);
-    w.tide_next = bound_wse_at_time(w.wtime_next);
 
-    setwave();
+    hand_over_flow();
     diag_print_message("*** Starting KOR-Wave run ***", "");
     wave_main();
     diag_print_message("", "*** KOR-Wave run succesful ***");
@@ -101,6 +111,13 @@ void apply_ramp(int ncells) {
     }
 }
 
+// A saved flow is under waves already: those of its own time, fitted to its depths.
+void resume_waves() {
+    wave_wetdry();  // their mass transport is no part of the current that the next wave run gets
+    wave_eval();
+    wave_wetdry();
+}
+
 }  // namespace
 
 void steer_first_wave_run() {
@@ -120,6 +137,7 @@ void steer_first_wave_run() {
     static_cast<interpolated_waves&>(w) = timing.time_sec_dp > w.wtime_next ? w.next : w.prev;
     apply_ramp(grid.ncells_total);
     for (float& dissipation : w.wdiss) dissipation *= timing.ramp;
+    if (!hotstart.cold_start) resume_waves();
 }
 
 void wave_eval() {

@@ -326,4 +326,14 @@ zl_id zlReadVectorValuesAtIndices(zl_id dataset, int count, const int* indices, 
     return read_at_indices(dataset, vector, count, indices, first_step, steps, c, values);
 }
 
+std::vector<double> dataset_times(zl_id dataset) {
+    int count = 0;
+    zl_id status = 0;
+    zelb_get_dataset_num_times(dataset, count, status);
+    std::vector<double> times(status >= 0 ? count : 0);
+    if (!times.empty()) zelb_read_dataset_times(dataset, count, times, status);
+    if (status < 0) times.clear();
+    return times;
+}
+
 }  // namespace kor

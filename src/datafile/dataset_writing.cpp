@@ -422,4 +422,15 @@ zl_id zlSetDatasetNumTimes(zl_id dataset, int count) {
     return count > current ? zl_failed : zlpWriteIntAttribute(dataset, "NumTimes", 1, &count);
 }
 
+zl_id cut_dataset(zl_id dataset, int count) {
+    if (const zl_id status = zlSetDatasetNumTimes(dataset, count); status < 0) return status;
+    for (const char* name : {"Times", "Values", "Mins", "Maxs", "Active"}) {
+        if (!dataset_exists(dataset, name)) continue;
+        open_dataset steps;
+        if (steps.open(dataset, name, hsize_t(count)) < 0 || H5Dset_extent(steps.id, steps.size.data()) < 0)
+            return zl_failed;
+    }
+    return 1;
+}
+
 }  // namespace kor

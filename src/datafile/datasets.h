@@ -63,6 +63,8 @@ zl_id zlWriteActivityTimestepPortion(zl_id dataset, int timestep, int n, int fir
 
 // Goes back to the first count steps (at least one): the next step overwrites what lies behind them.
 zl_id zlSetDatasetNumTimes(zl_id dataset, int count);
+// The same, but what lies behind them is gone at once, also for programs that read the plain arrays.
+zl_id cut_dataset(zl_id dataset, int count);
 
 // ---- Questions
 
@@ -176,6 +178,9 @@ inline constexpr model_call<zlReadScalarValuesAtIndex> zelb_read_scalar_values_a
 inline constexpr model_call<zlReadScalarValuesAtIndices> zelb_read_scalar_values_at_indices{};
 inline constexpr model_call<zlReadVectorValuesTimestep> zelb_read_vector_values_timestep{};
 inline constexpr model_call<zlReadVectorValuesAtIndex> zelb_read_vector_values_at_index{};
+
+// All times of a dataset; empty when they cannot be read.
+std::vector<double> dataset_times(zl_id dataset);
 
 // The models hold flags as whole numbers, 1 or 0.
 void zelb_read_active_values_timestep(zl_id dataset, int timestep, int n, model_array<int> active,

@@ -249,14 +249,16 @@ struct wave_model_state : wave_file_names,
                           wave_spectrum,
                           wave_pass_fields,
                           wave_results {
-    int itms = 0;  // spectra begun so far
+    int itms = 0;  // spectra begun or skipped so far
     int wave_pass = only_pass;
-    int iprp_run = 1;              // iprp for this pass; 2 for a sea that the wind alone makes
-    int isteer = 0, iidate = 0;    // 1 in a labelled series of runs, and the number of its cycle
-    bool wind_found = false;       // a wind field is in use
-    double first_run_hours = 0.0;  // flow time of the first steered run
+    int iprp_run = 1;            // iprp for this pass; 2 for a sea that the wind alone makes
+    int isteer = 0, iidate = 0;  // 1 in a labelled series of runs, and the number of its cycle
+    bool wind_found = false;     // a wind field is in use
+    int spectra_skipped = 0;     // whole steering intervals before the flow's start time
+    double saved_hours = 0.0;    // that time, in a steered run; above 0 the run continues another
     wave_first_pass first;
 
+    bool continues_run() const { return saved_hours > 0.0; }
     wave_orientation orientation() const { return {imod, ni, nj}; }
 };
 inline wave_model_state wave;

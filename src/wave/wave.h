@@ -3,8 +3,11 @@
 
 namespace kor {
 
-// Alone: one whole simulation. Steered: the next input spectrum, on the depth, water level and current that
-// the steering has put into the record; the call with steer.wave_run_count 1 does the set-up first.
+// Reads a simulation's files and opens its results. The steering calls it once, before the first wave run.
+void wave_set_up();
+
+// Alone: one whole simulation, with its set-up. Steered: the next input spectrum, on the depth, water level
+// and current that the steering has put into the record.
 void wave_main();
 
 // Empties the record and closes the files that stay open from one steered call to the next.

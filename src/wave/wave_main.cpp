@@ -61,48 +61,15 @@ void settle_passes(wave_files& files) {
     if (wave.iprp == waves_alone && !files.spectra.has_second_sea()) wave.iview = 0;
 }
 
-// After a warm start the spectra go on where an uninterrupted run would be.
+// After a warm start inputs and results go on where an uninterrupted run would be: the first wave run is that
+// of the last steering time which the clock has reached.
 void join_flow_clock(wave_files& files) {
-    wave.first_run_hours = timing.time_sec_dp / 3600.0;
-    if (!hotstart.cold_start && steer.steering_interval > 0.0f)
-        files.spectra.skip_for_warm_start(int(timing.time_sec / steer.steering_interval));
-}
-
-void set_up() {
-    wave_default();
-    wave_files& files = open_files.emplace();
-    const bool steered = wave_is_steered();
-    if (!steered) print_wave_banner();
-    const std::string sim_name = steered ? wave_sim_path() : wave_sim_name();
-    wave_sim_read(sim_name);
-    files.label = read_cycle_label(sim_name);
-    wave.isteer = files.label.labelled;
-    wave.iidate = files.label.cycle;
-
-    text_stream options = open_input(wave.opts_file, sim_name);
-    text_stream spectra = open_input(wave.spec_file, sim_name);
-    text_stream depths = open_input(wave.dep_file, sim_name);
-    text_stream structures = wave_open_structures();
-    files.wind.open(files.label);
-    wave_read_options(options);
-    if (files.label.labelled) wave.izelb = 0;
-    if (wave.iprp == waves_alone || wave.iwnd == 1) wave.wind_found = false;
-
-    wave_read_depth(depths);
-    wave_check_point_cells();
-    if (!steered) files.levels.open();
-    wave_build_depth();
-    wave_read_structures(structures);
-    wave_read_reflection_fields();
-    files.bed.open();
-    if (steered) wave.irs = wave.runup_cells.empty() ? 1 : 2;
-
-    settle_passes(files);
-    files.spectra.open(std::move(spectra), files.label);
-    if (steered) join_flow_clock(files);
-    files.output.open_fields(files.label);
-    files.output.open_points(files.label);
-    files.output.flush();
+    if (hotstart.cold_start || steer.steering_interval <= 0.0f) return;
+    const double intervals = timing.time_sec_dp / steer.steering_interval;
+    wave.spectra_skipped = int(intervals * (1.0 + steering_time_rounding));
+    wave.saved_hours = timing.time_sec_dp / 3600.0;
+    files.wind.skip_for_warm_start(wave.spectra_skipped);
+    files.output.earlier_stamps = files.spectra.skip_for_warm_start(wave.spectra_skipped);
 }
 
 // ---- One pass
@@ -175,6 +142,7 @@ void begin_pass(int pass) {
 bool run_first_pass(wave_files& files) {
     begin_pass(wave.iview <= 0 ? only_pass : first_pass);
     if (!files.spectra.next_spectrum()) return false;
+    files.output.begin_record();
     if (wave.itms >= 2) files.levels.next_field();
     wave_build_depth();
     files.currents.next_record();
@@ -237,8 +205,45 @@ void wave_default() {
     wave = {};
 }
 
+void wave_set_up() {
+    wave_default();
+    wave_files& files = open_files.emplace();
+    const bool steered = wave_is_steered();
+    if (!steered) print_wave_banner();
+    const std::string sim_name = steered ? wave_sim_path() : wave_sim_name();
+    wave_sim_read(sim_name);
+    files.label = read_cycle_label(sim_name);
+    wave.isteer = files.label.labelled;
+    wave.iidate = files.label.cycle;
+
+    text_stream options = open_input(wave.opts_file, sim_name);
+    text_stream spectra = open_input(wave.spec_file, sim_name);
+    text_stream depths = open_input(wave.dep_file, sim_name);
+    text_stream structures = wave_open_structures();
+    files.wind.open(files.label);
+    wave_read_options(options);
+    if (files.label.labelled) wave.izelb = 0;
+    if (wave.iprp == waves_alone || wave.iwnd == 1) wave.wind_found = false;
+
+    wave_read_depth(depths);
+    wave_check_point_cells();
+    if (!steered) files.levels.open();
+    wave_build_depth();
+    wave_read_structures(structures);
+    wave_read_reflection_fields();
+    files.bed.open();
+    if (steered) wave.irs = wave.runup_cells.empty() ? 1 : 2;
+
+    settle_passes(files);
+    files.spectra.open(std::move(spectra), files.label);
+    if (steered) join_flow_clock(files);
+    files.output.open_fields(files.label);
+    files.output.open_points(files.label);
+    files.output.flush();
+}
+
 void wave_main() {
-    if (!wave_is_steered() || steer.wave_run_count < 2) set_up();
+    if (!wave_is_steered()) wave_set_up();
     open_files->wind.begin_call();
     if (wave_is_steered()) {
         run_spectrum(*open_files);

@@ -9,6 +9,10 @@
 namespace kor {
 
 inline constexpr int stamp_time_range = 100000;  // stamp = spec_date * this + spec_time
+inline constexpr std::size_t date_columns = 13;
+
+// Intervals and saved times are in single precision: steering times count as equal within this share.
+inline constexpr double steering_time_rounding = 1.0e-6;
 
 // Takes a stamp apart into spec_date and spec_time. A plain index is at least the count of spectra and
 // cycles.

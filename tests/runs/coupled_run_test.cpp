@@ -267,14 +267,16 @@ TEST_P(SandyInletOn, ThreadsChangeNothingThroughRepeatedStepsOfThreeLevels) {
 
 TEST_P(SandyInletOn, AHotStartGoesOnWhereTheRunStopped) {
     sandy_inlet whole, halves;
-    prepare(whole, "DURATION_RUN 4 hrs");
+    // So the whole run makes the waves of the saved time after the ramp, on the full tide.
+    const std::string hourly = "STEERING_INTERVAL 1 hrs\n";
+    prepare(whole, hourly + "DURATION_RUN 4 hrs");
     ASSERT_TRUE(finished(whole.run()));
-    prepare(halves, "DURATION_RUN 2 hrs\nHOT_START_TIME 2 hrs");
+    prepare(halves, hourly + "DURATION_RUN 2 hrs\nHOT_START_TIME 2 hrs");
     ASSERT_TRUE(finished(halves.run()));
     halves.add_cards("DURATION_RUN 4 hrs\nINITIAL_CONDITION_FILE Hot_Start.h5");
     ASSERT_TRUE(finished(halves.run()));
 
-    // The file does not tell which cells were wet before, so the waves at the shore differ for an interval.
+    // The waves of the saved time are made anew from a later flow, so they differ for an interval.
     // That of a mesh holds the values of the nodes, which smooths the water and the change of the bed.
     const bool mesh = GetParam().use_grid == &sandy_inlet::use_mesh;
     for (const auto& [data, allowed] : {std::pair{level, mesh ? 0.003 : 0.001},

@@ -250,19 +250,56 @@ TEST(SteeredRuns, HeightsFollowTheSpectraInTimeAlsoAfterAHotStart) {
                       .along = 3,
                       .depth = [](double y) { return 4.2 - y / 50.0; },
                       .heights = {0.4, 0.6, 0.8, 1.0}};
-    const std::string cards = steering + schedule(3, 300);
-    plane.run(cards + "HOT_START_OUTPUT_FILE hot.h5\nHOT_START_TIME 1\n");
-    for (int back = 0; back <= 5; ++back)
-        EXPECT_NEAR(plane.profile("Wave_Height", 1, 0, back)[0], 1.0 - 0.1 * back, 1e-3) << back;
-    const values level = plane.profile("Water_Elevation");
+    const std::string cards = steering + "ROLLER ON\n", whole_run = cards + schedule(3, 300, 0.25, 0.25);
+    const auto wave_data = [&](const std::string& path) {
+        return plain_file_values(plane.folder.file("waves.h5"), "Dataset/" + path);
+    };
+    const auto expect_rising_heights = [&](int quarter_hours) {
+        for (int back = 0; back <= quarter_hours; ++back)
+            EXPECT_NEAR(plane.profile("Wave_Height", 1, 0, back)[0], 1.0 - 0.05 * back, 1e-3) << back;
+    };
+    for (const double saved : {1.0, 1.75, 0.5}) {
+        SCOPED_TRACE(saved);
+        plane.run(whole_run + "HOT_START_OUTPUT_FILE hot.h5\nHOT_START_TIME " + std::to_string(saved) + "\n");
+        expect_rising_heights(11);
+        const values level = plane.profile("Water_Elevation");
+        values heights = wave_data("Height/Values");
 
+        std::filesystem::remove(plane.folder.file("case_sol.h5"));
+        EXPECT_EQ(step_lines(plane.run(whole_run + "INITIAL_CONDITION_FILE hot.h5\n")).size(),
+                  12 * (3 - saved));
+        expect_rising_heights(int(4 * (3 - saved)));
+        EXPECT_NEAR(largest_size(plane.profile("Water_Elevation")), largest_size(level), 1e-3);
+        for (const std::string name : {"Height", "Currents", "Roller_Energy"})
+            EXPECT_EQ(wave_data(name + "/Times"), (values{0.0, 1.0, 2.0, 3.0})) << name;
+        heights.resize(std::size_t(21 * 3 * (1 + int(saved))));
+        EXPECT_TRUE(std::equal(heights.begin(), heights.end(), wave_data("Height/Values").begin()));
+    }
+    // Nothing stays of what the earlier run has written behind its saved state.
     std::filesystem::remove(plane.folder.file("case_sol.h5"));
-    EXPECT_EQ(step_lines(plane.run(cards + "INITIAL_CONDITION_FILE hot.h5\n")).size(), 24u);
-    for (int back = 0; back <= 3; ++back)
-        EXPECT_NEAR(plane.profile("Wave_Height", 1, 0, back)[0], 1.0 - 0.1 * back, 1e-3) << back;
-    EXPECT_NEAR(largest_size(plane.profile("Water_Elevation")), largest_size(level), 1e-3);
-    EXPECT_EQ(plain_file_values(plane.folder.file("waves.h5"), "Dataset/Height/Times"),
-              (values{1.0, 2.0, 3.0}));
+    plane.run(cards + schedule(1, 300) + "INITIAL_CONDITION_FILE hot.h5\n");
+    EXPECT_EQ(wave_data("Height/Times"), (values{0.0, 1.0}));
+    EXPECT_EQ(wave_data("Height/Values").size(), 2 * 21 * 3u);
+}
+
+// The continued run's switches need not be those of the saved one.
+TEST(SteeredRuns, AHotStartHandsItsLevelToTheFirstWaveRun) {
+    const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.3\n", by_waves = sand + "WAVE_INDUCED_SED_TRANS ON\n";
+    const std::pair<std::string, std::string> cases[] = {{"", ""}, {"", sand}, {by_waves, by_waves}};
+    for (const auto& [saved, continued] : cases) {
+        SCOPED_TRACE(saved + "then " + continued);
+        const beach surge{.across = 12,
+                          .along = 3,
+                          .depth = [](double y) { return 2.6 - y / 50.0; },
+                          .sea = "WSE_BEGIN\nWSE_CONSTANT 1\nWSE_END"};
+        const std::string cards = "WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 0.5\n" + schedule(1.5, 300);
+        surge.run(cards + saved + "HOT_START_TIME 1\n");
+        const values heights = surge.profile("Wave_Height", 1, 0, 1);
+        for (const char* name : {"case_sol.h5", "waves.h5"}) std::filesystem::remove(surge.folder.file(name));
+        surge.write(cards + continued + "INITIAL_CONDITION_FILE Hot_Start.h5\n");
+        ASSERT_EQ(run_kor(surge.folder, "case.korcards").status, 0);
+        EXPECT_LT(largest_difference(surge.profile("Wave_Height", 1, 0, 1), heights), 0.02);
+    }
 }
 
 TEST(SteeredRuns, AFlatThatFallsDryShieldsTheWaterBehindIt) {

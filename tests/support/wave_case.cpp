@@ -95,10 +95,10 @@ void wave_case::options(const std::string& names_and_values) const {
     write("case.std", text);
 }
 
-std::string wave_case::call_wave_model() {
+std::string wave_case::call_wave_model(void (*calls)()) {
     std::ostringstream console;
     std::streambuf* const outer = std::cout.rdbuf(console.rdbuf());
-    stopped = !fatal_message(wave_main).empty();
+    stopped = !fatal_message(calls).empty();
     std::cout.rdbuf(outer);
     return console.str();
 }
@@ -106,14 +106,17 @@ std::string wave_case::call_wave_model() {
 std::string wave_case::run(const std::string& sim_name) {
     steer.steer_run_mode = run_wave;
     steer.wave_sim_file = sim_name;
-    return call_wave_model();
+    return call_wave_model(wave_main);
 }
 
 std::string wave_case::run_steered(int count) {
     steer.steer_run_mode = kor::run_steered;
     steer.wave_sim_file = "case.sim";
     steer.wave_run_count = count;
-    return call_wave_model();
+    return call_wave_model([] {
+        if (steer.wave_run_count == 1) wave_set_up();
+        wave_main();
+    });
 }
 
 }  // namespace kor

@@ -52,7 +52,7 @@ class wave_case {
     temp_folder folder;
 
   private:
-    std::string call_wave_model();
+    std::string call_wave_model(void (*calls)());
 
     std::filesystem::path outer_folder_;
     int outer_threads_;

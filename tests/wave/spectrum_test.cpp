@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <map>
 #include <numeric>
 
 #include "expectations.h"
@@ -12,6 +13,7 @@
 #include "state/wave_state.h"
 #include "support/wave_case.h"
 #include "wave/pass/wave_pass.h"
+#include "wave/wave.h"
 
 namespace kor {
 namespace {
@@ -89,12 +91,85 @@ TEST_F(WaveSpectrum, WarmStartGetsTheSpectrumOfAnUninterruptedRun) {
     hotstart.cold_start = false;
     steer.steering_interval = 10800;
     for (const auto& [time, skipped, spectrum] : {std::tuple{25000.0f, "2", 3}, {44000.0f, "4", 2}}) {
-        timing.time_sec = time;
+        timing.time_sec_dp = time;
         EXPECT_CONTAINS(run_steered(1), "Skipping  " + std::string(skipped) + " spectra");
         EXPECT_EQ(spectrum_in_hand(), spectrum);
     }
     write("case.eng", test_sea().header());
     EXPECT_CONTAINS(run_steered(1), "ERROR: end of file encountered reading boundary spectrum");
+}
+
+TEST_F(WaveSpectrum, SteeredRunsGoByTheClockAndIgnoreTheCounters) {
+    options("ibnd 1 iprp 0");
+    write("nest.dat", rising_seas(4, "1 0"));
+    std::string winds = "6 5\n";
+    for (int n = 1; n <= 4; ++n)
+        winds += std::to_string(n) + "\n" +
+                 field_rows(
+                     6, 5, [n](int, int) { return n; }, [](int, int) { return 0; });
+    write("wind.dat", winds);
+    for (const char* counter : {"nest1.dat", "wind1.dat"}) write(counter, "1\n");
+    steer.steering_interval = 360.00003f;  // a tenth of an hour, as a card may give it
+    for (const auto& [time, record] : {std::pair{0.0, 1}, {720.0, 3}, {1400.0, 4}}) {
+        hotstart.cold_start = time == 0.0;
+        timing.time_sec_dp = time;
+        run_steered(1);
+        EXPECT_EQ(spectrum_in_hand(), record);
+        EXPECT_EQ(wave.wind_u(3, 3), record);
+    }
+    for (const char* counter : {"nest1.dat", "wind1.dat"}) EXPECT_EQ(read(counter), "1\n");
+}
+
+TEST_F(WaveSpectrum, AContinuedRunLeavesTheTextFilesOfAnUninterruptedOne) {
+    const std::vector<std::string> always = {"case.wav",  "break",    "radstress",  "total.wav",
+                                             "setup.wav", "spec.out", "selhts.out", "nest.out"};
+    const struct {
+        const char* options;
+        long long first_stamp, stamp_step;
+        std::vector<std::string> more_files;
+    } cases[] = {{"ibreak 1 iwet -3", 1, 0, {"swell.wav", "sea.wav"}},
+                 {"ibreak 2 iwet -2 iprp 0 iview 1", 202401150000, 300, {"wav.spc"}}};
+    steer.steering_interval = 3600;
+    const auto run_hours = [&](double first, int last) {
+        hotstart.cold_start = first == 0.0;
+        timing.time_sec_dp = 3600 * first;
+        std::string console;
+        for (int hour = int(first); hour <= last; ++hour) console += run_steered(1 + hour - int(first));
+        EXPECT_FALSE(stopped) << console;
+        wave_default();
+        return console;
+    };
+    depths(17, 3, 10, [](int, int) { return 10; });  // a row takes two lines
+    write("case.struct", "1\n17 2 2\n");
+    for (const auto& c : cases) {
+        options(c.options + std::string(" kout 2 2 2 3 3 inest 2 4 2 5 2"));
+        std::string spectra = test_sea().header();  // fewer than wave runs
+        for (int n = 0; n < 3; ++n)
+            spectra += test_sea{.height = 0.5 + n}.record(std::to_string(c.first_stamp + n * c.stamp_step) +
+                                                          " 0 0 0.1 0");
+        write("case.eng", spectra);
+        std::map<std::string, std::string> whole;
+        run_hours(0, 4);
+        for (const auto& names : {always, c.more_files})
+            for (const std::string& name : names) whole[name] = read(name);
+        for (const double saved : {0.5, 2.0, 3.5, 4.0}) {
+            if (saved == 4.0)  // killed within its last record
+                for (const auto& [name, text] : whole) write(name, text.substr(0, text.size() - 3));
+            EXPECT_EQ(count_of(run_hours(saved, 4), "WARNING"), 0);
+            for (const auto& [name, text] : whole)
+                EXPECT_TRUE(text.size() > 100 && read(name) == text) << name << " from hour " << saved;
+        }
+        for (const auto& [name, text] : whole) std::filesystem::remove(name);
+    }
+
+    // Files that begin with a hot start go on too; those of another grid do not.
+    run_hours(2, 4);
+    const std::string from_hour_2 = read("case.wav");
+    run_hours(3, 4);
+    EXPECT_TRUE(read("case.wav") == from_hour_2);
+    depths(17, 4, 10, [](int, int) { return 10; });
+    EXPECT_CONTAINS(run_hours(4, 4), "WARNING: A file of wave results begins anew");
+    EXPECT_EQ(numbers_in(read("case.wav")).size(), 3 + 1 + 3 * 17 * 4u);
 }
 
 TEST_F(WaveSpectrum, LabelledRunsContinueTheirInputsAndOutputs) {

@@ -14,20 +14,9 @@ namespace kor {
 
 namespace {
 
-// Empty when they cannot be read.
-std::vector<double> times_of(zl_id dataset) {
-    int count = 0;
-    zl_id status = 0;
-    zelb_get_dataset_num_times(dataset, count, status);
-    std::vector<double> times(status >= 0 ? count : 0);
-    if (!times.empty()) zelb_read_dataset_times(dataset, count, times, status);
-    if (status < 0) times.clear();
-    return times;
-}
-
 // It has this grid's size, and its last step can be read.
 bool can_go_on(zl_id dataset, int components) {
-    const int steps = int(times_of(dataset).size());
+    const int steps = int(dataset_times(dataset).size());
     int count = 0;
     zl_id status = 0;
     zelb_get_dataset_num_values(dataset, count, status);
@@ -59,7 +48,7 @@ void check_group(const output_group& group, const dataset_table& datasets, float
         if (!row.wanted || status < 0) continue;
         if (!can_go_on(dataset, int(row.components.size())))
             refuse("Its dataset " + row.name + " is damaged, or belongs to another grid");
-        if (was_due && float(times_of(dataset).back()) < last_time)
+        if (was_due && float(dataset_times(dataset).back()) < last_time)
             diag_print_warning(
                 "The earlier run has not finished its last output: ", "  File: " + name,
                 "  Its dataset " + row.name + " lacks the time " + free_form(last_time) + " hours");
@@ -83,7 +72,7 @@ float last_solution_time() {
     if (status < 0) return -1.0f;
     zelb_open_group(file, solution_group() + "Water_Elevation", dataset, status);
     if (status < 0) zelb_open_group(file, solution_group() + "Current_Velocity", dataset, status);
-    const std::vector<double> times = status >= 0 ? times_of(dataset) : std::vector<double>();
+    const std::vector<double> times = status >= 0 ? dataset_times(dataset) : std::vector<double>();
     return times.empty() ? -1.0f : float(times.back());
 }
 

@@ -100,13 +100,13 @@ void settle_open_boundaries() {
         });
 }
 
-// The ramp leads from these values to the forcing.
+// The ramp leads from these values to the forcing. A wave run may ask for a level before the first step.
 void start_boundaries() {
     for_each_boundary([]<class Record>(int, Record& boundary) {
         for (int j = 1; j <= boundary.ncells; ++j) {
             [[maybe_unused]] const int i = boundary.cells(j);
             if constexpr (std::is_base_of_v<bnd_level, Record>)
-                boundary.wse_init(j) = std::max(flow.p(i) * gravinv, grid.zb(i));
+                boundary.wse_now(j) = boundary.wse_init(j) = std::max(flow.p(i) * gravinv, grid.zb(i));
             if constexpr (std::is_base_of_v<bnd_velocity, Record>) {
                 boundary.u_init(j) = flow.u(i);
                 boundary.v_init(j) = flow.v(i);

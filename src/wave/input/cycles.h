@@ -1,6 +1,6 @@
 // Series of separate runs. An outside controller starts the wave model once for each cycle, with simulation
 // files named 1wvsteer.sim, 2wvsteer.sim and so on; counter files tell each run how far the earlier ones have
-// read the inputs that vary in time.
+// read the inputs that vary in time. A run that the flow steers has its clock for that, and no counters.
 #pragma once
 
 #include <string>

@@ -192,6 +192,7 @@ void wind_fields::open(const cycle_label& label) {
     const std::string counter = "wind1.dat";
     wave.wind_found =
         try_file("wind.dat", "      Read wind.dat") || try_file(wave.wind_file, "     Read wind file");
+    if (wave_is_steered()) return;
     cycles_to_skip_ = completed_cycles(counter, label, "*** Wind Steering No.1 Cycle ***");
     if (file_exists(counter)) count_cycle(counter, cycles_to_skip_);
     if (file_exists("wind.dat") || file_exists(wave.wind_file)) count_cycle(counter, cycles_to_skip_);

@@ -41,7 +41,8 @@ class current_fields {
 // The wind file: one record for each spectrum, from the first again after the last.
 class wind_fields {
   public:
-    void open(const cycle_label& label);  // sets wind_found and counts the cycle
+    void open(const cycle_label& label);  // sets wind_found and, in a run alone, counts the cycle
+    void skip_for_warm_start(int records) { cycles_to_skip_ = records; }
     void begin_call() { strongest_ = 0.0f; }
     void apply();  // wind_u and wind_v of the pass, with the speed and direction that stand for them
 

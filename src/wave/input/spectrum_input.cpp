@@ -52,9 +52,9 @@ void spectrum_input::open_second_sea(const cycle_label& label) {
         second_.emplace(text_stream(wave.spec2_file), spectrum_file::second_sea);
         wave_say("2nd Wave File header =", second_->nf, second_->nd, second_->per_cycle);
     }
+    if (wave_is_steered()) return;
     const std::string counter = "wave1.dat";
-    int cycles =
-        wave_is_steered() ? 0 : completed_cycles(counter, label, "*** 2nd Wave Steering No.1 Cycle ***");
+    int cycles = completed_cycles(counter, label, "*** 2nd Wave Steering No.1 Cycle ***");
     if (!second_ || !label.labelled) return;
     if (label.is_cycle(2)) cycles = 1;
     if (!second_->skip(1LL * cycles * second_->per_cycle) || second_->at_end()) {
@@ -72,9 +72,10 @@ void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
         wave_say_lines(
             {" ", " *** nest.dat FILE FOUND ***", "     Read new nested spectral input file", " "});
     }
-    if (is_nested)
+    if (is_nested && !wave_is_steered()) {
         cycles_to_skip_ = completed_cycles("nest1.dat", label, "*** Start Steering No.1 Cycle ***");
-    if (nest_dat_) count_cycle("nest1.dat", cycles_to_skip_);
+        if (nest_dat_) count_cycle("nest1.dat", cycles_to_skip_);
+    }
 
     file_.emplace(std::move(spec_file), is_nested ? spectrum_file::nested : spectrum_file::plain);
     wave.nf_in = file_->nf;
@@ -127,19 +128,7 @@ spectrum_input::reading spectrum_input::read_cycle() {
     return how;
 }
 
-void spectrum_input::skip_for_warm_start(int count) {
-    wave_report("");
-    wave_report("Skipping ", count, " spectra");
-    for (int n = 0; n < count; ++n) {
-        read_cycle();
-        if (records_[0].complete) wave_set_stamp(records_[0].stamp);
-        if (second_) read_or_begin_again(*second_);
-    }
-}
-
-bool spectrum_input::next_spectrum() {
-    const reading how = read_cycle();
-    if (how == reading::ended) return false;
+void spectrum_input::take_stamp(reading how) const {
     const spectrum_record& first = records_[0];
     if (how == reading::begun_again) {
         split_stamp(first.stamp);
@@ -148,9 +137,29 @@ bool spectrum_input::next_spectrum() {
         wave_set_stamp(first.stamp);
     }
     raise_plain_index();
+}
+
+std::vector<int> spectrum_input::skip_for_warm_start(int count) {
+    wave_report("");
+    wave_report("Skipping ", count, " spectra");
+    std::vector<int> stamps;
+    for (int n = 0; n < count; ++n) {
+        ++wave.itms;
+        take_stamp(read_cycle());
+        stamps.push_back(wave.spec_time);
+        if (second_) read_or_begin_again(*second_);
+    }
+    return stamps;
+}
+
+bool spectrum_input::next_spectrum() {
+    const reading how = read_cycle();
+    if (how == reading::ended) return false;
+    take_stamp(how);
     console_line("Wave Input Index =" + wave_stamp_text());
     wave_say(" ");
 
+    const spectrum_record& first = records_[0];
     wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
     wave.wind_dir = first.wind_dir;
     if (std::abs(wave.wind_dir) > 270.0f) wave.wind_dir -= std::copysign(360.0f, wave.wind_dir);

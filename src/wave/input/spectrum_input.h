@@ -15,7 +15,7 @@ class spectrum_input {
   public:
     void open_second_sea(const cycle_label& label);  // when iview asks for it and there is such a file
     void open(text_stream spec_file, const cycle_label& label);  // sets nf_in, nd_in, freq_in and spec_angle
-    void skip_for_warm_start(int count);
+    std::vector<int> skip_for_warm_start(int count);             // returns the time parts of their stamps
 
     bool has_second_sea() const { return second_.has_value(); }
     bool uses_nest_dat() const { return nest_dat_; }
@@ -33,6 +33,7 @@ class spectrum_input {
     enum class reading { next, begun_again, ended };
     reading read_cycle();
     reading read_or_begin_again(spectrum_file& file);
+    void take_stamp(reading how) const;
     void skip_earlier_cycles();
     void return_to_last_cycle();
 

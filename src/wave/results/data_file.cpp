@@ -1,12 +1,15 @@
 #include "wave/results/data_file.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/text.h"
 #include "datafile/zelb.h"
 #include "state/flow_state.h"
 #include "state/wave_state.h"
+#include "wave/results/earlier_records.h"
 #include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
 
 namespace kor {
 
@@ -15,7 +18,7 @@ namespace {
 // Hours of the flow's clock in a steered run; alone, the time part of the spectrum's stamp.
 double step_time() {
     if (!wave_is_steered()) return wave.spec_time;
-    return wave.first_run_hours + float(steer.wave_run_count - 1) * steer.steering_interval / 3600.0f;
+    return float(wave.spectra_skipped + steer.wave_run_count - 1) * steer.steering_interval / 3600.0f;
 }
 
 zl_file open_or_create_file() {
@@ -23,6 +26,10 @@ zl_file open_or_create_file() {
     zl_id status = 0;
     zelb_open_file(wave.zelb_file, !zelb_read_only, file, status);
     if (status >= 0) return file;
+    if (wave.continues_run() && file_exists(wave.zelb_file))
+        diag_print_error("Could not continue the wave model's data file: ", "  " + wave.zelb_file,
+                         "  It is damaged, protected, or open in another program",
+                         "  Move it away, and this run begins a new one");
     zelb_create_file(wave.zelb_file, false, file, status);
     wave_say(" ");
     if (status < 0)
@@ -51,7 +58,33 @@ zl_group open_or_create_dataset(zl_id parent, const wave_dataset& dataset, bool 
     return group;
 }
 
+// A run that continues another keeps that one's steps up to the saved time, and its own.
+records_kept keep_earlier_steps(zl_id parent, const std::string& name) {
+    zl_group group;
+    zl_id status = 0;
+    zelb_open_group(parent, name, group, status);
+    if (status < 0) return records_kept::none;
+    const double saved = wave.saved_hours * (1.0 + steering_time_rounding);
+    const double now = step_time() * (1.0 - steering_time_rounding);
+    const std::vector<double> times = dataset_times(group);
+    const auto later = std::ranges::find_if(times, [&](double time) { return time > saved && time >= now; });
+    const int count = int(later - times.begin());
+    int cells = 0;
+    zelb_get_dataset_num_values(group, cells, status);
+    if (count == 0 || cells != wave.ni * wave.nj || (later != times.end() && cut_dataset(group, count) < 0)) {
+        diag_print_warning("A dataset of wave results begins anew: ", "  " + name + " in " + wave.zelb_file,
+                           "  It holds no record of this case up to the saved time");
+        return records_kept::none;
+    }
+    return later[-1] >= now ? records_kept::with_this_one : records_kept::some;
+}
+
 bool write_step(zl_id parent, const wave_dataset& dataset, bool anew) {
+    if (wave.continues_run()) {
+        const records_kept kept = keep_earlier_steps(parent, dataset.name);
+        if (kept == records_kept::with_this_one) return true;
+        anew = kept == records_kept::none;
+    }
     zl_group group = open_or_create_dataset(parent, dataset, anew);
     zl_id status = 0;
     if (wave_is_steered()) zelb_write_reftime(group, timing.ref_julian, status);
@@ -154,7 +187,7 @@ void wave_write_datasets(const std::vector<wave_dataset>& datasets, bool anew) {
 }
 
 void wave_output_zelb() {
-    if (wave.itms == 1 && !remove_old_file()) return;
+    if (wave.itms == 1 && !wave.continues_run() && !remove_old_file()) return;
     wave_write_datasets(result_datasets());
 }
 

@@ -14,10 +14,11 @@ struct wave_dataset {
 };
 
 // Adds a step at the time of this wave run to each dataset of the group "Dataset" in zelb_file. File, group
-// and datasets are made when they are missing; with `anew` the datasets replace any of the same name.
+// and datasets are made when they are missing; with `anew` the datasets replace any of the same name. A run
+// that continues another keeps the steps up to the saved time in either case, and repeats none of them.
 void wave_write_datasets(const std::vector<wave_dataset>& datasets, bool anew = false);
 
-// The results of the spectrum in hand. The first spectrum of a run begins the file afresh.
+// The results of the spectrum in hand. The first spectrum of a new run begins the file afresh.
 void wave_output_zelb();
 
 }  // namespace kor

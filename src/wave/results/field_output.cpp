@@ -53,7 +53,13 @@ void write_waves(wave_text_files::file& out, const std::string& stamp, const arr
     write_block(*out, direction, in_columns(6, 1));
 }
 
+std::size_t block_lines() { return std::size_t(wave.nj) * lines_for(wave.ni, values_per_line); }
+
 }  // namespace
+
+std::size_t wave_record_lines() { return 1 + 3 * block_lines(); }
+std::size_t breaking_record_lines() { return 1 + (wave.ibk == 1 ? block_lines() : std::size_t(wave.nj)); }
+std::size_t forcing_record_lines() { return 1 + std::size_t(wave.nj); }
 
 void write_dissipation_and_forcing(wave_text_files& files) {
     if (files.breaking && wave.ibk >= 2) {

@@ -17,6 +17,7 @@ namespace {
 using spectrum_row = std::vector<float>;  // by direction
 
 constexpr std::size_t index_indent = 5;  // brings a plain index to the width of a date
+constexpr std::size_t densities_per_line = 17;
 
 // A saved spectrum at one of the input's frequencies: nothing below the computed ones, linear between them,
 // and above them falling to nothing at the input's last.
@@ -65,7 +66,8 @@ void write_spectrum(text_output& out, const std::string& header, int point) {
     for (int f = 1; f <= wave.nf_in; ++f) {
         spectrum_row row = row_at_frequency(point, wave.freq_in(f));
         if (wave.dir_regrid == directions_merged) row = on_input_directions(row);
-        write_in_lines(out, row, 17, [](float density) { return " " + fixed(density, 8, 3); });
+        write_in_lines(out, row, densities_per_line,
+                       [](float density) { return " " + fixed(density, 8, 3); });
     }
 }
 
@@ -143,6 +145,10 @@ std::string interpolated_waves(const std::vector<double>& xc, const std::vector<
 
 }  // namespace
 
+std::size_t spectrum_lines() {
+    return 1 + std::size_t(wave.nf_in) * lines_for(wave.nd_in, densities_per_line);
+}
+
 void write_nest_spectra(wave_text_files& files) {
     const std::vector<double> xc = centres(wave.dx_in), yc = centres(wave.dy_in);
     const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / wave_deg2rad;
@@ -157,7 +163,7 @@ void write_nest_spectra(wave_text_files& files) {
                                    fixed(place.y, 15, 2) + fixed(wave.wv_height_calc(i, j), 8, 3);
         ++point;
         const bool second = wave.wave_pass == second_pass;
-        write_spectrum(second ? *files.nest_second_pass : *files.nest, header, point);
+        if (auto& out = second ? files.nest_second_pass : files.nest) write_spectrum(*out, header, point);
         if (!second && files.nest_series) write_spectrum(*files.nest_series, header, point);
     }
 }

@@ -4,73 +4,126 @@
 #include "base/text.h"
 #include "state/wave_state.h"
 #include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
 
 namespace kor {
 
 namespace {
 
-using file = wave_text_files::file;
-
 // Negative values of iwet.
 constexpr int swell_and_sea = -1, total_alone = -2, total_swell_and_sea = -3;
 
-void write_grid_header(text_output& out) { out.line(free_record(wave.ni, wave.nj, wave.dx)); }
+record_layout field_layout(std::size_t lines) { return {{free_record(wave.ni, wave.nj, wave.dx)}, lines}; }
 
-void open_field_file(file& out, const std::string& name, bool continued = false) {
-    out.emplace(name, continued ? text_output::at_end : text_output::anew);
-    if (!continued) write_grid_header(*out);
+// The first line of the header is followed by the frequencies.
+record_layout spectra_layout(const std::string& first_line, std::size_t cells) {
+    constexpr int per_line = 5;
+    record_layout layout{{first_line}, cells * spectrum_lines(), date_columns};
+    for (int f = 1; f <= wave.nf_in; ++f) {
+        if (f % per_line == 1) layout.header.emplace_back();
+        layout.header.back() += exponent(wave.freq_in(f), 15, 7);
+    }
+    return layout;
 }
 
-void write_frequencies(text_output& out) {
-    write_in_lines(out, {wave.freq_in.data(), std::size_t(wave.nf_in)}, 5,
-                   [](float frequency) { return exponent(frequency, 15, 7); });
+record_layout nest_layout() {
+    if (wave.inest < 1) return {};
+    return spectra_layout(free_record(wave.nf_in, wave.nd_in, wave.inest, wave.wave_grid_angle),
+                          wave.nest_cells.size());
 }
 
-void open_nest_file(file& out, const std::string& name, bool continued = false) {
-    out.emplace(name, continued ? text_output::at_end : text_output::anew);
-    if (continued || wave.inest < 1) return;
-    out->line(free_record(wave.nf_in, wave.nd_in, wave.inest, wave.wave_grid_angle));
-    write_frequencies(*out);
+bool holds_more_than(const std::vector<std::string>& header, const std::string& name) {
+    std::uintmax_t header_size = 0;
+    for (const std::string& line : header) header_size += line.size() + 1;
+    std::error_code error;
+    return std::filesystem::file_size(system_path(name), error) > header_size && !error;
 }
 
 }  // namespace
 
+void wave_text_files::result_file::begin() const {
+    out->emplace(name, start);
+    for (const std::string& line : layout.header) (*out)->line(line);
+}
+
+void wave_text_files::open(result_file result) {
+    if (wave.continues_run())
+        waiting_.push_back(std::move(result));
+    else
+        result.begin();
+}
+
+// What other cycles have written stays whole.
+void wave_text_files::open_in_series(result_file result, bool later_cycle) {
+    if (later_cycle)
+        result.out->emplace(result.name, text_output::at_end);
+    else
+        open(std::move(result));
+}
+
+// False while the file has to wait for the next spectrum.
+bool wave_text_files::go_on(result_file& result) const {
+    const records_kept kept = result.has_this_record
+                                  ? records_kept::some
+                                  : keep_earlier_records(result.name, result.layout, earlier_stamps);
+    result.has_this_record = kept == records_kept::with_this_one;
+    if (kept == records_kept::some) result.out->emplace(result.name, text_output::at_end);
+    if (kept != records_kept::none) return !result.has_this_record;
+
+    if (result.start == text_output::anew && holds_more_than(result.layout.header, result.name))
+        diag_print_warning("A file of wave results begins anew: ", "  " + result.name,
+                           "  It holds no record of this case up to the saved time");
+    result.begin();
+    return true;
+}
+
+void wave_text_files::begin_record() {
+    if (waiting_.empty()) return;
+    earlier_stamps.push_back(wave.spec_time);
+    std::vector<result_file> still_waiting;
+    for (result_file& result : waiting_)
+        if (!go_on(result)) still_waiting.push_back(result);
+    waiting_ = still_waiting;
+}
+
 void wave_text_files::open_fields(const cycle_label& label) {
     if (wave.izelb > 0) return;
-    if (wave.izelb == 0) open_field_file(waves, wave.wave_file);
-    if (wave.ibk >= 1) open_field_file(breaking, wave.break_file);
+    const record_layout three_blocks = field_layout(wave_record_lines());
+    if (wave.izelb == 0) open({&waves, wave.wave_file, three_blocks});
+    if (wave.ibk >= 1) open({&breaking, wave.break_file, field_layout(breaking_record_lines())});
 
     // A file that is there asks to be written.
     if (file_exists("total.wav")) wave.iwet = total_alone;
     if (file_exists("swell.wav")) wave.iwet = total_swell_and_sea;
     if (wave.iwet < 0 && wave.iwet != swell_and_sea)
-        open_field_file(total, "total.wav", label.continues_series());
+        open_in_series({&total, "total.wav", three_blocks}, label.continues_series());
     if (wave.iwet < 0 && wave.iwet != total_alone) {
-        open_field_file(swell, "swell.wav", label.continues_series());
-        open_field_file(sea, "sea.wav", label.continues_series());
+        open_in_series({&swell, "swell.wav", three_blocks}, label.continues_series());
+        open_in_series({&sea, "sea.wav", three_blocks}, label.continues_series());
     }
 
     if (wave.kout < 0 || wave.irs < 1 || wave.izelb != 0) return;
-    open_field_file(forcing, wave.rads_file);
+    open({&forcing, wave.rads_file, field_layout(forcing_record_lines())});
     if (wave.irs < 2) return;
-    const bool continued = wave.iwet == total_alone && !label.is_cycle(1);
-    open_field_file(setup, wave.setup_file, continued);
-    if (continued && !label.labelled) write_grid_header(*setup);
+    const bool grows = wave.iwet == total_alone;
+    if (grows && !label.labelled)
+        open({&setup, wave.setup_file, three_blocks, text_output::at_end});
+    else
+        open_in_series({&setup, wave.setup_file, three_blocks}, grows && label.continues_series());
 }
 
 void wave_text_files::open_points(const cycle_label& label) {
-    if (wave.kout != 0 && wave.izelb != 2) table.emplace(wave.selht_file);
-    if (wave.kout >= 1 && wave.izelb != 2) {
-        spectra.emplace(wave.obse_file);
-        spectra->line(free_record(wave.nf_in, wave.nd_in));
-        write_frequencies(*spectra);
-    }
-    if (wave.inest != 0) open_nest_file(nest, wave.nest_file);
+    const std::size_t cells = wave.kout_cells.size();
+    if (wave.kout != 0 && wave.izelb != 2) open({&table, wave.selht_file, {{}, cells, date_columns}});
+    if (wave.kout >= 1 && wave.izelb != 2)
+        open({&spectra, wave.obse_file, spectra_layout(free_record(wave.nf_in, wave.nd_in), cells)});
+    if (wave.inest != 0) open({&nest, wave.nest_file, nest_layout()});
     if (wave.inest < 1) return;
     if (wave.iview >= 1)
-        open_nest_file(nest_second_pass, "wav.spc", label.continues_series() && file_exists("wav.spc"));
+        open_in_series({&nest_second_pass, "wav.spc", nest_layout()},
+                       label.continues_series() && file_exists("wav.spc"));
     if (label.is_cycle(1) || file_exists("nst.dat"))
-        open_nest_file(nest_series, "nst.dat", !label.is_cycle(1));
+        open_in_series({&nest_series, "nst.dat", nest_layout()}, !label.is_cycle(1));
 }
 
 void wave_text_files::flush() {

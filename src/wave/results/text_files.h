@@ -1,13 +1,16 @@
 // The text files of the wave model's results. They stay open from spectrum to spectrum; one that the options
-// do not ask for is not open, and its writer does nothing.
+// do not ask for is not open, and its writer does nothing. A run that continues another opens them only when
+// it has come to the first spectrum that they lack.
 #pragma once
 
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "base/text_output.h"
 #include "wave/input/cycles.h"
+#include "wave/results/earlier_records.h"
 
 namespace kor {
 
@@ -19,7 +22,26 @@ struct wave_text_files {
 
     void open_fields(const cycle_label& label);  // may change iwet
     void open_points(const cycle_label& label);  // once the input's frequencies are known
+    void begin_record();                         // once the spectrum's stamp is known
     void flush();
+
+    std::vector<int> earlier_stamps;  // of the spectra that a continuing run has skipped
+
+  private:
+    struct result_file {
+        file* out;
+        std::string name;
+        record_layout layout;
+        text_output::start start = text_output::anew;  // unless it holds records of the run that is continued
+        bool has_this_record = false;
+
+        void begin() const;
+    };
+    void open(result_file result);
+    void open_in_series(result_file result, bool later_cycle);
+    bool go_on(result_file& result) const;
+
+    std::vector<result_file> waiting_;
 };
 
 // Values in fields of one width, so many on a line; the first one begins a line.
@@ -34,7 +56,17 @@ void write_in_lines(text_output& out, std::span<const float> values, std::size_t
     }
 }
 
+inline std::size_t lines_for(int values, std::size_t per_line) {
+    return (std::size_t(values) + per_line - 1) / per_line;
+}
+
 // ---- One spectrum's records
+
+// How many lines they take
+std::size_t wave_record_lines();  // of three blocks: waves or set-up
+std::size_t breaking_record_lines();
+std::size_t forcing_record_lines();
+std::size_t spectrum_lines();  // at one cell
 
 void write_nest_spectra(wave_text_files& files);
 void write_point_table();  // "wave.pts", when there is a "simgrid.dat"
