@@ -81,6 +81,23 @@ TEST_F(WaveResults, RollerCarriesBreakingShorewards) {
     EXPECT_NEAR(wave.rs_xx(3, 2), 0.1 * (1 - 10 * 0.025 * 9.806 / 25), 1e-6);
 }
 
+TEST_F(WaveResults, RollerStaysBoundedInAWideSurfZone) {
+    for (const auto& [row_width, degrees] : {std::pair{10.0f, 0.0f}, {1.0f, 30.0f}}) {
+        lay_out(60, 12);
+        wave.dy_c.fill(row_width);
+        wave.ibk = wave.iroll = 2;
+        wave.wv_height_calc.fill(0.1f);
+        wave.wv_dir.fill(degrees);
+        wave.wv_period.fill(wave_pi);
+        wave.wv_wavenum.fill(2);  // 1 m/s: the roller is gone within a fifth of a cell
+        for (int i = 1; i <= 60; ++i)
+            for (int j = 1; j <= 6; ++j) wave.brk_diss(i, j) = -0.002f;
+        wave_fields();
+        constexpr double fed_in_a_cell = 10 * 0.5 * 0.002;
+        EXPECT_NEAR(std::ranges::max(wave.rs_xx), fed_in_a_cell, 0.6 * fed_in_a_cell) << degrees;
+    }
+}
+
 TEST_F(WaveResults, TwoPassesAddTheirEnergiesAndForces) {
     lay_out(4, 3);
     wave.irs = 2;

@@ -1,5 +1,6 @@
 // The force of the waves on the water: minus the divergence of the radiation stresses (Longuet-Higgins and
 // Stewart 1964), on request with the stresses of a surface roller, and limited beside land.
+#include <algorithm>
 #include <cmath>
 
 #include "wave/results/wave_results.h"
@@ -23,15 +24,23 @@ array2<float> roller_energy(const array2<float>& speed) {
     const auto speed_x = [&](int i, int j) {
         return speed(i, j) * std::cos(wave.wv_dir(i, j) * wave_deg2rad);
     };
+    // The rate at which all that passes through a cell would be gone. A faster decay would turn the energy's
+    // sign, and make it grow from column to column.
+    const auto passage = [&](int i, int j) { return std::abs(speed_x(i, j)) / wave.dx_c(i); };
+    const auto decay = [&](int i, int j) {
+        return std::min(0.025f * strength * g_wave / speed(i, j), passage(i, j));
+    };
+    // Central differences across the march amplify ripples; the drift is no faster than the decay can damp.
     const auto flux_y = [&](int i, int j) {
-        return std::sin(wave.wv_dir(i, j) * wave_deg2rad) * speed(i, j) * energy(i, j);
+        const float fastest = wave.dy_c(j) * std::sqrt(decay(i, j) * (2 * passage(i, j) - decay(i, j)));
+        const float drift = std::sin(wave.wv_dir(i, j) * wave_deg2rad) * speed(i, j);
+        return std::clamp(drift, -fastest, fastest) * energy(i, j);
     };
     for (int i = 1; i < wave.ni_c; ++i) {
         for (int j = 2; j < wave.nj_c; ++j) {
             if (wave.tot_depth(i, j) < least_depth || wave.wv_height_calc(i, j) < 0.01f) continue;
             float source = -(flux_y(i, j + 1) - flux_y(i, j - 1)) / central_span(wave.dy_c, j) -
-                           0.025f * strength * g_wave * energy(i, j) / speed(i, j) +
-                           0.25f * strength * wave.brk_diss(i + 1, j);
+                           decay(i, j) * energy(i, j) + 0.25f * strength * wave.brk_diss(i + 1, j);
             const bool all_break =
                 wave.brk_flag(i + 1, j - 1) && wave.brk_flag(i + 1, j) && wave.brk_flag(i + 1, j + 1);
             if (wave.dx_c(i) > 10.0f && !all_break) source = std::max(source, -1.0e-7f);
