@@ -99,7 +99,7 @@ TEST(column_solvers, all_three_agree_with_direct_elimination) {
 TEST(column_solvers, wavefronts_give_the_values_of_plain_sweeps) {
     column_system s = random_system(40, 16);
     s.diagonal[3][3] = 5e-5f;  // left at 0
-    s.above[7][2] = -9e-5f;    // left out
+    s.above[7][2] = -9e-5f;    // counts, however small
     s.rhs[9][9] = -3;          // its neighbours take nothing from it
     s.rhs[20][5] = 2000;       // their sums start again
     solvers solver(40, 16);
@@ -110,7 +110,7 @@ TEST(column_solvers, wavefronts_give_the_values_of_plain_sweeps) {
         for (int l = 0; l < 40 * 16; ++l) {
             float sum = 0;
             for_neighbours(s, l, [&](float coefficient, int other) {
-                if (sweep == 0 || std::abs(coefficient) < 1e-4f || x[other] <= 1e-18f) return;
+                if (sweep == 0 || x[other] <= 1e-18f) return;
                 sum = (std::abs(sum) > 100 ? 0 : sum) + coefficient * x[other];
             });
             if (const float diagonal = s.diagonal[l / 16][l % 16]; diagonal >= 1e-4f)

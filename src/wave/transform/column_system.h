@@ -44,12 +44,12 @@ struct solver_outcome {
     float error = 0;
 };
 
-inline constexpr float smallest_coefficient = 1e-4f;
+inline constexpr float smallest_diagonal = 1e-4f;   // an unknown with less has no first guess
 inline constexpr float smallest_solution = 1e-20f;  // a first guess with nothing above it is not improved
 inline constexpr float largest_action = 5000.0f;    // a value above it is a runaway and becomes 0
 
-// Gauss-Seidel sweeps in the order of the rows and, within a row, of the bins. Couplings below
-// smallest_coefficient and neighbours without positive action are left out.
+// Gauss-Seidel sweeps in the order of the rows and, within a row, of the bins. An unknown without a first
+// guess stays 0, and neighbours without positive action are left out.
 class gauss_seidel {
   public:
     void alloc(int most_rows, int bins);

@@ -31,7 +31,7 @@ struct first_guess {
     float highest = 0, magnitude = 0;
 };
 
-// Also clears the coefficients that are too small to count.
+// Also clears the diagonals that are too small to divide by.
 KOR_WIDE_VECTORS
 first_guess guess_solution(int fronts, int bins, bin_table& coefficients, bin_table& x) {
     const int lanes = whole_vectors(bins);
@@ -39,10 +39,9 @@ first_guess guess_solution(int fronts, int bins, bin_table& coefficients, bin_ta
     for (int front = 0; front < fronts; ++front) {
         float *a = coefficients[front * slots], *guess = x[front];
         const float* rhs = a + rhs_slot * lanes;
-        for (int n = 0; n < rhs_slot * lanes; ++n)
-            a[n] = std::abs(a[n]) >= smallest_coefficient ? a[n] : 0.0f;
 #pragma omp simd
         for (int m = 0; m < lanes; ++m) {
+            a[m] = std::abs(a[m]) >= smallest_diagonal ? a[m] : 0.0f;
             const float quotient = rhs[m] / a[m], value = a[m] != 0 ? quotient : 0.0f;
             guess[m] = value;
             highest[m] = larger(highest[m], value);

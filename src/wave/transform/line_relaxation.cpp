@@ -50,7 +50,7 @@ bool line_relaxation::start(const column_system& s) {
             rows_.factor(r, m, s.lower[r][m], diagonal, s.upper[r][m]);
             bins_.elements(r, m) = {0, 0, 0, s.lower[r][m], s.upper[r][m], rhs};
             bins_.factor(m, r, s.below[r][m], diagonal, s.above[r][m]);
-            rows_.x(m, r) = before_(r, m) = diagonal > smallest_coefficient ? rhs / diagonal : 0.0f;
+            rows_.x(m, r) = before_(r, m) = diagonal > smallest_diagonal ? rhs / diagonal : 0.0f;
             any |= rows_.x(m, r) > smallest_solution;
         }
     return any;
