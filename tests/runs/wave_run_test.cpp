@@ -1,6 +1,7 @@
 // Whole runs of the wave model alone.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "damaged_input.h"
@@ -184,7 +185,8 @@ TEST_F(WaveRun, UniformLongshoreCurrentLeavesLowSwellNearlyAlone) {
     const test_sea swell{.height = 0.7};
     write("case.eng", swell.header() + swell.record("1 0 0 0.1 0"));
     write("current.in",
-          "40 12\n1\n" + field_rows(columns, rows, [](int, int) { return 0; }, [](int, int) { return 0.5; }));
+          "40 12\n1\n" + field_rows(
+                             columns, rows, [](int, int) { return 0; }, [](int, int) { return 0.5; }));
     run_program();
     const std::vector<double> still = numbers_in(read("case.wav"));
     options("icur 1");
@@ -195,6 +197,20 @@ TEST_F(WaveRun, UniformLongshoreCurrentLeavesLowSwellNearlyAlone) {
         EXPECT_NEAR(moving[height] / still[height], 1, 0.06) << row;
         EXPECT_NEAR(moving[direction], 0, 1) << row;
     }
+}
+
+TEST_F(WaveRun, StormSeaKeepsGrowingOverDeepWater) {
+    constexpr int columns = 200;
+    depths(columns, 3, 500, [](int, int) { return 200; });
+    const test_sea calm{.height = 0, .frequencies = 16, .lowest = 0.05, .step = 0.03};
+    write("case.eng", calm.header() + calm.record("1 30 0 0 0"));
+    options("iprp 0");
+    run_program();
+    const std::vector<double> values = numbers_in(read("case.wav"));
+    const std::vector heights(values.begin() + 4 + columns, values.begin() + 4 + 2 * columns);
+    EXPECT_TRUE(std::ranges::is_sorted(heights));
+    EXPECT_GT(heights.back(), 1.1 * heights[columns / 2]);
+    EXPECT_GT(heights.back(), 5);
 }
 
 struct linear_wave {

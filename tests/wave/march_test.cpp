@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "support/wave_basin.h"
+#include "wave/transform/breaking.h"
 #include "wave/transform/column_system.h"
 #include "wave/transform/march_state.h"
 #include "wave/transform/transform.h"
@@ -223,11 +224,73 @@ TEST(march, deep_water_is_crossed_in_long_steps) {
         else
             EXPECT_NEAR(bend, 0, 2e-6) << i;
     }
-    // A step shoals the waves only as much as the solved cell does.
-    double expected = 1;
-    for (int i : {9, 17, 25})
-        expected *= std::sqrt(linear_wave(face_depth(i - 1), 20).cg / linear_wave(face_depth(i), 20).cg);
-    EXPECT_NEAR(height(25, 5), expected, 0.001);
+    EXPECT_NEAR(height(25, 5),
+                std::sqrt(linear_wave(face_depth(1), 20).cg / linear_wave(face_depth(25), 20).cg), 0.002);
+}
+
+TEST(march, long_steps_give_what_single_columns_give) {
+    const auto reef_in = [](int column) -> cell_values {
+        return [=](int i, int) { return i == column ? 1.0f : 26.0f; };
+    };
+    const struct {
+        const char* name;
+        cell_values depth, u = everywhere(0);
+        float degrees = 0, friction = 0, wind = 0;
+        int rows = 3;
+    } cases[] = {
+        {.name = "refraction", .depth = slope(60, 0.7f), .degrees = 45},
+        {.name = "current", .depth = everywhere(40), .u = current_rising_to(-1.5f)},
+        {.name = "friction", .depth = everywhere(26), .friction = 0.08f},
+        {.name = "reef just after a solved column", .depth = reef_in(10)},
+        {.name = "reef within the two columns of a fresh wind", .depth = reef_in(31), .wind = 12},
+        {.name = "reef on a grid of side rows alone", .depth = reef_in(12), .rows = 2},
+    };
+    for (const auto& c : cases) {
+        const auto at_the_end = [&](bool every_column) {
+            lay_wave_basin({.ni = 48,
+                            .nj = c.rows,
+                            .cell = 30,
+                            .depth = c.depth,
+                            .u = c.u,
+                            .hs = 3,
+                            .degrees = c.degrees,
+                            .frequencies = {0.08f}});
+            wave.bfric.fill(c.friction);
+            if (c.wind > 0) set_basin_wind(c.wind, 0);
+            if (every_column) wave.struc_col_min = 1;
+            march_basin();
+            return std::pair{height(48, 2), wave.wv_dir(48, 2)};
+        };
+        const auto long_steps = at_the_end(false), single_columns = at_the_end(true);
+        EXPECT_NEAR(long_steps.first / single_columns.first, 1, 0.01) << c.name;
+        EXPECT_NEAR(long_steps.second, single_columns.second, 1) << c.name;
+    }
+}
+
+TEST(march, under_wind_or_on_a_current_a_long_cell_breaks_waves_down_to_their_onset) {
+    const float hmax = wave_hmax(5, float(linear_wave(5, 8).k));
+    for (int formula : {battjes_janssen, janssen_battjes}) {
+        const auto after_one_cell = [&](float wind, float current) {
+            lay_wave_basin({.ni = 2,
+                            .nj = 3,
+                            .cell = 500,
+                            .depth = everywhere(5),
+                            .u = everywhere(current),
+                            .hs = 2.8f,
+                            .frequencies = {0.125f}});
+            wave.iwvbk = formula;
+            wave.dfreq_calc(1) = 0.2f;  // a wide bin has little whitecapping
+            if (wind > 0) set_basin_wind(wind, 0);
+            march_basin();
+            return height(2, 2);
+        };
+        const double onset =
+            M_SQRT2 *
+            (formula == battjes_janssen ? brk_frac_bj(hmax, 2, 1) : brk_frac_jb(5, hmax, 2, 1)).onset;
+        EXPECT_NEAR(after_one_cell(5, 0) / onset, 1, 0.02) << formula;
+        EXPECT_NEAR(after_one_cell(0, 0.05f) / onset, 1, 0.02) << formula;
+        EXPECT_LT(after_one_cell(0, 0) / onset, 0.8) << formula;
+    }
 }
 
 TEST(march, offshore_rows_beyond_an_island_have_waves_and_land_ends_the_march) {

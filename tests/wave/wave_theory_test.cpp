@@ -82,6 +82,17 @@ TEST(wave_theory, single_formulas_give_their_hand_values) {
     EXPECT_EQ(brk_frac_jb(2, 1, 0, 0.1f).flag, 0);
 }
 
+TEST(wave_theory, the_bores_know_the_height_at_which_they_begin) {
+    const std::function<wave_breaking(float)> formulas[] = {
+        [](float hrms) { return brk_frac_bj(1.5f, hrms, 0.1f); },
+        [](float hrms) { return brk_frac_jb(3, 1.5f, hrms, 0.1f); }};
+    for (const auto& breaking : formulas) {
+        const float onset = breaking(1.4f).onset;
+        EXPECT_EQ(breaking(0.999f * onset).flag, 0);
+        EXPECT_EQ(breaking(1.001f * onset).flag, 1);
+    }
+}
+
 TEST(wave_theory, the_five_breaking_formulas_give_their_hand_values) {
     lay_wave_basin({});
     march.march_len = 10;

@@ -84,6 +84,7 @@ void set_reflected_cell(int c, int j) {
 void backward_march(const array2<int>& forward_codes, int march_start) {
     for (const char* line : {"", "*** Backward Reflection Calculation ***", ""}) console_line(line);
     march.in_back_pass = true;
+    march.step = 1;
     mirror_codes(forward_codes);
     march.spec.clear();
     bool refl_started = false;

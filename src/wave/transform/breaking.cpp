@@ -53,6 +53,25 @@ wave_breaking chosen_formula(const breaking_row& row) {
     }
 }
 
+// The rate is that of the waves which enter the step. Held for a long cell, it would go on taking energy
+// after they have ceased to break.
+wave_breaking ending_at_onset(wave_breaking breaking, const breaking_row& row) {
+    if (breaking.onset == 0) return breaking;
+    const float excess = std::max(squared(hrms_of(row) / breaking.onset) - 1, 0.0f);
+    const float most = excess * row.mean.advance / march.march_len;
+    if (breaking.rate <= most) return breaking;
+    breaking.dissipation *= most / breaking.rate;
+    breaking.rate = most;
+    return breaking;
+}
+
+wave_breaking breaking_over_step(const breaking_row& row) {
+    // A young wind sea is steep enough for the formulas, but in deep water its loss is the whitecapping.
+    if (march.under_wind && row.mean.h > row.mean.length / 2) return {};
+    const wave_breaking breaking = chosen_formula(row);
+    return march.under_wind || march.on_current ? ending_at_onset(breaking, row) : breaking;
+}
+
 }  // namespace
 
 // Goda (1970)
@@ -107,13 +126,13 @@ void find_breaking(column_geometry& column) {
     for (const column_segment& segment : column.segments)
         for_march_rows(segment.js, segment.je, [&](int j) {
             column_row& row = column.rows(j);
-            const wave_breaking breaking =
-                chosen_formula({.mean = wave_kin_row(column, j),
-                                .hs = march.row_hs(j),
-                                .u = row.cell.u,
-                                .v = row.cell.v,
-                                .sheltered = !forward || row.code >= cell_land_behind_below,
-                                .broke_upstream = forward && wave.brk_flag(i - 1, j) != 0});
+            const wave_breaking breaking = breaking_over_step(
+                {.mean = wave_kin_row(column, j),
+                 .hs = march.row_hs(j),
+                 .u = row.cell.u,
+                 .v = row.cell.v,
+                 .sheltered = !forward || row.code >= cell_land_behind_below,
+                 .broke_upstream = forward && wave.brk_flag(march.upstream_of(i), j) != 0});
             row.breaking_rate = breaking.rate;
             if (!forward) return;
             wave.brk_diss(i, j) = breaking.dissipation;

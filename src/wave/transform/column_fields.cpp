@@ -43,22 +43,6 @@ bool near_land(int c, int j, float hs) {
     return false;
 }
 
-void set_height(int c, int j) {
-    constexpr float sqrt2 = std::numbers::sqrt2_v<float>;
-    float hs = height_of(std::max(march.e_col(j), wave_no_energy));
-    const float k = std::abs(march.kwave(j, wave.fp_bin)[direction_bin(march.row_wave_dir(j))]);
-    const float hrms = hs / sqrt2, hmax = wave_hmax(wave.tot_depth(c, j), k);
-    if (c >= 2 && hrms >= 1.01f * hmax) {
-        scale_spectrum(j, squared(hmax / hrms));
-        hs = sqrt2 * hmax;
-        wave.brk_flag(c, j) = 1;
-    } else if (wave.brk_flag(c, j) != 1 && near_land(c, j, hs)) {
-        wave.brk_flag(c, j) = 1;
-    }
-    wave.wv_height_calc(c, j) = march.row_hs(j) = hs;
-    if (wave.wave_pass == first_pass) wave.wv_height2(c, j) = hs;
-}
-
 // The energy of a row by frequency.
 struct frequency_spectrum {
     std::array<float, wave_max_bins + 1> energy;  // from 1
@@ -82,6 +66,28 @@ struct frequency_spectrum {
         return k == 1 ? 0 : k;
     }
 };
+
+// That of the incident peak, or of the longer one that the wind has raised in the row.
+float wavenumber_for_cap(int j) {
+    const int bin = direction_bin(march.row_wave_dir(j));
+    const int peak = march.under_wind ? std::min(wave.fp_bin, frequency_spectrum(j).peak) : wave.fp_bin;
+    return std::abs(march.kwave(j, peak)[bin]);
+}
+
+void set_height(int c, int j) {
+    constexpr float sqrt2 = std::numbers::sqrt2_v<float>;
+    float hs = height_of(std::max(march.e_col(j), wave_no_energy));
+    const float hrms = hs / sqrt2, hmax = wave_hmax(wave.tot_depth(c, j), wavenumber_for_cap(j));
+    if (c >= 2 && hrms >= 1.01f * hmax) {
+        scale_spectrum(j, squared(hmax / hrms));
+        hs = sqrt2 * hmax;
+        wave.brk_flag(c, j) = 1;
+    } else if (wave.brk_flag(c, j) != 1 && near_land(c, j, hs)) {
+        wave.brk_flag(c, j) = 1;
+    }
+    wave.wv_height_calc(c, j) = march.row_hs(j) = hs;
+    if (wave.wave_pass == first_pass) wave.wv_height2(c, j) = hs;
+}
 
 // Height, mean period and direction of the frequencies first to last. A second pass adds them to the first.
 void set_part(int j, const frequency_spectrum& spectrum, int first, int last, float period_without_waves,

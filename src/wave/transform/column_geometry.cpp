@@ -61,7 +61,7 @@ water_point corner_at(int i, int j) {
 }
 
 column_row row_at(int i, int j, int code) {
-    const int c = march.physical(i), behind = march.physical(std::max(i - 1, 1));
+    const int c = march.physical(i), behind = march.physical(march.upstream_of(i));
     const float wind_u = wave.wind_u(c, j), wind_v = wave.wind_v(c, j);
     return {.code = code,
             .dy = wave.dy_c(j),
@@ -88,7 +88,7 @@ void column_geometry::gather(int column) {
     array2<int>& codes = march.in_back_pass ? march.mirrored_codes : wave.wet_mask;
     settle_codes(codes, i);
     for_march_rows(1, wave.nj_c + 1, [&](int j) {
-        left(j) = corner_at(i, j);
+        left(j) = corner_at(i + 1 - march.step, j);
         right(j) = corner_at(i + 1, j);
         if (j <= wave.nj_c) rows(j) = row_at(i, j, codes(i, j));
     });

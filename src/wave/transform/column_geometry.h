@@ -35,7 +35,7 @@ struct column_segment {
 struct column_geometry {
     int i = 0;  // in the numbering of the march
     array1<column_row> rows;
-    array1<water_point> left, right;  // corners upstream and downstream; corner j lies below row j
+    array1<water_point> left, right;  // corners where the step begins and ends; corner j lies below row j
     std::vector<column_segment> segments;
 
     void alloc(int row_count);

@@ -10,8 +10,7 @@ namespace kor {
 namespace {
 
 constexpr float g = g_wave;
-constexpr float weakest_current = 0.01f;  // m/s
-constexpr float smallest_k = 1e-5f;       // 1/m
+constexpr float smallest_k = 1e-5f;  // 1/m
 // A current counts up to 60 degrees off the waves' line; a bin at just that angle does so on either side.
 constexpr float least_cosine = 0.499999f;
 constexpr int most_steps = 40;

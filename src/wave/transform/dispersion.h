@@ -7,6 +7,8 @@
 
 namespace kor {
 
+inline constexpr float weakest_current = 0.01f;  // m/s: a weaker one leaves the wave numbers alone
+
 // Cg / C of linear theory
 inline float group_ratio(float kh) { return 0.5f + kh / hyperbolic(smaller(kh, 5.0f)).sinh_of_double(); }
 

@@ -111,28 +111,36 @@ bool has_obstacle(int i) {
     return false;
 }
 
-bool is_deep(int i) {
-    constexpr float deep = 25.0f;  // m
-    for (int j = 2; j < wave.nj_c; ++j)
-        if (wave.wet_mask(i, j) == cell_blocked || wave.tot_depth(i, j) < deep) return false;
+// The side rows count only where there are no others.
+bool is_deep(int i, float least_depth) {
+    const int side = wave.nj_c > 2 ? 1 : 0;
+    for (int j = 1 + side; j <= wave.nj_c - side; ++j)
+        if (wave.wet_mask(i, j) == cell_blocked || wave.tot_depth(i, j) < least_depth) return false;
     return true;
 }
 
 constexpr float longest_step = 250.0f;  // m
 
+// How many of the columns after column i, up to `most`, are so deep and lie before the first structure; at
+// least one, which is then solved by itself.
+int deep_columns_ahead(int i, float least_depth, int most) {
+    const int last = std::min({wave.ni_c, wave.struc_col_min - 1, i + most});
+    int count = 0;
+    for (float length = 0; length <= longest_step && i + count < last && is_deep(i + count + 1, least_depth);
+         ++count)
+        length += wave.dx_c(i + count);
+    return std::max(count, 1);
+}
+
 // The columns that a step from column i may span in open water; wind needs shorter steps to raise its sea.
 int open_water_step(int i) {
-    const int last = std::min(wave.ni_c, wave.struc_col_min - 1);
-    int step = 1;
-    for (float length = wave.dx_c(i); length <= longest_step && i + step < last && is_deep(i + step + 1);
-         ++step)
-        length += wave.dx_c(i + step);
-    if (march.wind_speed >= wave_light_air) step = std::min(step, 10);
-    if (march.wind_speed >= 10) {
-        const float least_depth = wave.col_depth_min(i);
-        step = least_depth < 20 || i < 20 ? 1 : least_depth < 30 ? 2 : std::min(step, 3);
-    }
-    return std::min(step, wave.ni_c - i);
+    constexpr float deep = 25.0f, deep_for_two = 20.0f, deep_for_three = 30.0f;  // m
+    if (march.wind_speed < wave_light_air) return deep_columns_ahead(i, deep, wave.ni_c);
+    if (march.wind_speed < 10) return deep_columns_ahead(i, deep, 10);
+    const float least_depth = wave.col_depth_min(i);
+    if (least_depth < deep_for_two || i < 20) return 1;
+    return least_depth < deep_for_three ? deep_columns_ahead(i, deep_for_two, 2)
+                                        : deep_columns_ahead(i, deep, 3);
 }
 
 // Sets the length of a step from column i, and returns the columns that fit into it: at least one.
@@ -159,11 +167,8 @@ void forward_march(int march_start) {
         if (i >= wave.ni_c || (!any_water && i >= wave.ni_c / 2)) return;
 
         obstacle_seen = obstacle_seen || has_obstacle(i);
-        step = fit_step(i, obstacle_seen ? 1 : open_water_step(i));
-        if (step == 1) continue;
-        interpolation.leave_column();
-        // The next solve reads the period of the column before it.
-        for (int j = 1; j <= wave.nj_c; ++j) wave.wv_period(i + step - 1, j) = wave.wv_period(i, j);
+        step = march.step = fit_step(i, obstacle_seen ? 1 : open_water_step(i));
+        if (step > 1) interpolation.leave_column();
     }
 }
 

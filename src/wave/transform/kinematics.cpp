@@ -25,7 +25,9 @@ float slope_towards(const column_geometry& column, int j, float theta) {
     if (column.rows(j).code > cell_land_above) return 0;
     const float a = column.left(j).depth, b = column.right(j).depth;
     const float c = column.left(j + 1).depth, d = column.right(j + 1).depth;
-    const float two_dx = march.width(column.i) + march.width(std::min(column.i + 1, wave.ni_c));
+    const float two_dx = march.step > 1
+                             ? 2 * march.march_len
+                             : march.width(column.i) + march.width(std::min(column.i + 1, wave.ni_c));
     const float two_dy = wave.dy_c(j) + wave.dy_c(std::min(j + 1, wave.nj_c));
     return ((a - b) + (c - d)) / two_dx * std::cos(theta) + ((a + b) - (c + d)) / two_dy * std::sin(theta);
 }
@@ -58,7 +60,8 @@ mean_wave wave_kin_row(const column_geometry& column, int j) {
     const float h = std::max(breaking_depth(column, j), wave_dry_depth), theta = march.row_wave_dir(j);
     const wave_kinematics mean =
         wave_dispersion_current(theta, h, row.cell.u, row.cell.v, wave_two_pi / row.upstream_period);
-    return {h, slope_towards(column, j, theta), wave_two_pi / mean.k, mean.c, mean.sigma};
+    const float advance = std::max(mean.cg * std::cos(theta) + row.cell.u, 0.0f);
+    return {h, slope_towards(column, j, theta), wave_two_pi / mean.k, mean.c, mean.sigma, advance};
 }
 
 }  // namespace kor

@@ -52,6 +52,7 @@ struct march_state {
     column_bins kwave;    // wave numbers of the latest column in which the row was solved, 1/m
     array1<float> e_col;  // energy of each row, m2; the breaking cap lowers spec but not this
     float march_len = 0;  // length of the step to the column in hand, m
+    int step = 1;         // the columns that it spans
 
     // By row, as the latest column of the forward march left them
     array1<float> row_hs;        // significant height of the last wet cell, m
@@ -63,6 +64,8 @@ struct march_state {
 
     // The spectrum's wind; under a wind field that of the row solved last, for the rules of whole columns
     float wind_speed = 0, wind_dir = 0;
+    // Anywhere on the grid, so that the rules for breaking leave no seam at a lull or at slack water
+    bool under_wind = false, on_current = false;
     bool struct_seen = false;  // a floating breakwater has been passed
 
     // The backward march numbers the columns from the shore, and has cell codes of its own in that order.
@@ -75,6 +78,7 @@ struct march_state {
     array2<float> flux_x, flux_y;  // energy flux per unit density with ibk 2, m4/s3
 
     int physical(int column) const { return in_back_pass ? wave.ni_c + 1 - column : column; }
+    int upstream_of(int column) const { return std::max(column - step, 1); }  // where the step began
     float width(int column) const { return wave.dx_c(physical(column)); }
 };
 inline march_state march;

@@ -37,6 +37,13 @@ void spread_over_row(int j) {
     }
 }
 
+bool reaches_anywhere(const array2<float>& u, const array2<float>& v, float speed) {
+    for (int j = 1; j <= wave.nj_c; ++j)
+        for (int i = 1; i <= wave.ni_c; ++i)
+            if (squared(u(i, j)) + squared(v(i, j)) >= squared(speed)) return true;
+    return false;
+}
+
 }  // namespace
 
 void wave_spec_init() {
@@ -50,6 +57,7 @@ void wave_spec_init() {
     for (int j = 1; j <= rows; ++j) spread_over_row(j);
     march.e_col.alloc(rows, energy_of(wave.hs_in));
     march.march_len = wave.dx_c(1);
+    march.step = 1;
     for (auto* heights : {&march.row_hs, &march.runup_hq, &march.runup_hs_steady, &march.runup_hs_mean})
         heights->alloc(rows, wave.hs_in);
     march.row_wave_dir.alloc(rows, wave.principal_dir);
@@ -58,6 +66,9 @@ void wave_spec_init() {
     march.row_hs_cap = wave.bnd_height;
     march.wind_speed = wave.wind_speed;
     march.wind_dir = wave.wind_dir;
+    march.under_wind = wave.wind_found ? reaches_anywhere(wave.wind_u, wave.wind_v, wave_light_air)
+                                       : wave.wind_speed >= wave_light_air;
+    march.on_current = reaches_anywhere(wave.curr_u, wave.curr_v, weakest_current);
     march.struct_seen = march.in_back_pass = false;
 }
 

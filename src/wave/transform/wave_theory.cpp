@@ -20,8 +20,8 @@ float limiting_height(float h, float k, float gamma) {
     return 0.88f / std::max(k, 1e-6f) * std::tanh(gamma * k * h / 0.88f);
 }
 
-wave_breaking breaking(float fraction, float dissipation, float hrms) {
-    return {fraction, dissipation, 8 / g * -dissipation / (hrms * hrms), 1};
+wave_breaking breaking(float fraction, float dissipation, float hrms, float onset) {
+    return {fraction, dissipation, 8 / g * -dissipation / (hrms * hrms), 1, onset};
 }
 
 }  // namespace
@@ -47,8 +47,9 @@ float wave_brkprob(float h, float height, float length, float gamma) {
 wave_breaking brk_frac_bj(float hmax, float hrms, float f) {
     if (hrms < lowest_hrms) return {};
     const float fraction = hrms >= hmax ? 1.0f : 15.7053f * std::exp(-2.754f / std::pow(hrms / hmax, 1.342f));
-    if (!(fraction > 0.02f)) return {};
-    return breaking(fraction, -g / 4 * f * fraction * hmax * hmax, hrms);
+    constexpr float least_fraction = 0.02f, its_height = 0.5175f;  // Hrms / Hmax
+    if (!(fraction > least_fraction)) return {};
+    return breaking(fraction, -g / 4 * f * fraction * hmax * hmax, hrms, its_height * hmax);
 }
 
 wave_breaking brk_frac_jb(float h, float hmax, float hrms, float f) {
@@ -56,8 +57,10 @@ wave_breaking brk_frac_jb(float h, float hmax, float hrms, float f) {
     const float r = hmax / hrms;
     const float fraction =
         std::clamp((1.5f * r + r * r * r) * 0.942809f * std::exp(-r * r) + 1 - erf_series(r), 0.0f, 1.0f);
-    if (!(fraction > 0.05f)) return {};
-    return breaking(fraction, -2.601269f * f / std::max(h, 1e-4f) * fraction * hrms * hrms * hrms, hrms);
+    constexpr float least_fraction = 0.05f, its_height = 0.4145f;  // Hrms / Hmax
+    if (!(fraction > least_fraction)) return {};
+    const float dissipation = -2.601269f * f / std::max(h, 1e-4f) * fraction * hrms * hrms * hrms;
+    return breaking(fraction, dissipation, hrms, its_height * hmax);
 }
 
 }  // namespace kor

@@ -32,6 +32,7 @@ struct wave_breaking {
     float dissipation = 0;  // per unit density, negative, m3/s3
     float rate = 0;         // dissipation per unit of wave energy, 1/s
     int flag = 0;           // 1: the waves break
+    float onset = 0;        // Hrms at which they begin to, m; 0 where the formula has no such height
 };
 wave_breaking brk_frac_bj(float hmax, float hrms, float f);           // Battjes and Janssen (1978)
 wave_breaking brk_frac_jb(float h, float hmax, float hrms, float f);  // Janssen and Battjes (2007)
