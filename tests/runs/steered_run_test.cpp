@@ -284,7 +284,8 @@ TEST(SteeredRuns, HeightsFollowTheSpectraInTimeAlsoAfterAHotStart) {
 
 // The continued run's switches need not be those of the saved one.
 TEST(SteeredRuns, AHotStartHandsItsLevelToTheFirstWaveRun) {
-    const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.3\n", by_waves = sand + "WAVE_INDUCED_SED_TRANS ON\n";
+    const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.3\n",
+                      by_waves = sand + "WAVE_INDUCED_SED_TRANS ON\n";
     const std::pair<std::string, std::string> cases[] = {{"", ""}, {"", sand}, {by_waves, by_waves}};
     for (const auto& [saved, continued] : cases) {
         SCOPED_TRACE(saved + "then " + continued);
@@ -292,7 +293,8 @@ TEST(SteeredRuns, AHotStartHandsItsLevelToTheFirstWaveRun) {
                           .along = 3,
                           .depth = [](double y) { return 2.6 - y / 50.0; },
                           .sea = "WSE_BEGIN\nWSE_CONSTANT 1\nWSE_END"};
-        const std::string cards = "WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 0.5\n" + schedule(1.5, 300);
+        const std::string cards =
+            "WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 0.5\nGLOBAL_STATISTICS 0 1.5\n" + schedule(1.5, 300);
         surge.run(cards + saved + "HOT_START_TIME 1\n");
         const values heights = surge.profile("Wave_Height", 1, 0, 1);
         for (const char* name : {"case_sol.h5", "waves.h5"}) std::filesystem::remove(surge.folder.file(name));

@@ -64,6 +64,15 @@ bool has_earlier_statistics() {
     return status >= 0;
 }
 
+bool has_earlier(const std::string& dataset) {
+    zl_file file;
+    zl_group group;
+    zl_id status = 0;
+    zelb_open_file(statistics.stat_file, zelb_read_only, file, status);
+    zelb_open_group(file, statistics.stat_group_path + dataset, group, status);
+    return status >= 0;
+}
+
 }  // namespace
 
 void stat_init() {
@@ -138,7 +147,7 @@ void stat_read() {
     scalar("Hydroperiod", s.hydroperiod);
     scalar("Water_Level_Grad_Max_Mag", s.wl_grad_max);
     scalar("Cur_Grad_Max_Mag", s.cur_grad_max);
-    if (!sed.calc_sedtrans) return;
+    if (!sed.calc_sedtrans || !has_earlier("Sed_Transp_Net")) return;  // sand may join at a hot start
     vector("Sed_Transp_Net", s.sed_net_x, s.sed_net_y);
     scalar("Sed_Transp_Net_Mag", s.sed_net_mag);
     scalar("Sed_Transp_Gross_Mag", s.sed_gross);
