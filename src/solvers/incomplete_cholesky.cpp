@@ -13,10 +13,9 @@ namespace {
 
 cell_array<float> inverse_pivot;
 
-// entry(k, i) gives the product of the matrix entries on both sides of the diagonal, inverse(pivot) the
-// reciprocal.
-template <class Product, class Inverse>
-void form_pivots(const cell_array<float>& ap, const Product& product, const Inverse& inverse) {
+// inverse(pivot) gives the reciprocal.
+template <class Inverse>
+void form_pivots(const face_array<float>& acoef, const cell_array<float>& ap, const Inverse& inverse) {
     ready_work_vector(inverse_pivot);
     cell_schedule.ascending(cell_schedule.to_lower_cells(), [&](int part) {
         const auto [first, last] = cell_schedule.part(part);
@@ -24,7 +23,9 @@ void form_pivots(const cell_array<float>& ap, const Product& product, const Inve
             float pivot = ap(i);
             for (int k = grid.ncface(i); k >= 1; --k) {
                 const int neighbour = grid.cell2cell(k, i);
-                if (neighbour < i) pivot -= product(k, i) * inverse_pivot(neighbour);
+                if (neighbour < i)
+                    pivot -=
+                        acoef(k, i) * acoef(grid.cell_from_cell(k, i), neighbour) * inverse_pivot(neighbour);
             }
             inverse_pivot(i) = inverse(pivot);
         }
@@ -51,11 +52,33 @@ void apply_factor(const face_array<float>& acoef, const cell_array<float>& x, ce
     });
 }
 
+void stabilised_iterations(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
+                           const cell_array<float>& su, cell_array<float>& phi) {
+    const auto precondition = [&](const cell_array<float>& x, cell_array<float>& y) {
+        apply_factor(acoef, x, y);
+    };
+    bicgstab(nit, acoef, ap, su, phi, precondition, {0.0f, 1e-20f, 1e-10f});
+}
+
+// A dry cell's level follows its wet neighbours, and theirs do not follow it.
+bool has_one_way_faces(const face_array<float>& acoef) {
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (const int n = grid.cell2cell(k, i);
+                acoef(k, i) == 0.0f && n <= grid.ncells && acoef(grid.cell_from_cell(k, i), n) != 0.0f)
+                return true;
+    return false;
+}
+
 }  // namespace
 
 void iccg5(int nit, const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& su,
            cell_array<float>& phi) {
     constexpr float least_pivot = 0.001f, tiny = 1e-10f;
+    form_pivots(acoef, ap, [=](float pivot) { return 1.0f / std::max(pivot, least_pivot); });
+    // Conjugate gradients need a symmetric matrix.
+    if (has_one_way_faces(acoef)) return stabilised_iterations(nit, acoef, ap, su, phi);
+
     static cell_array<float> r, z, p;
     for (auto* work : {&r, &z, &p}) ready_work_vector(*work);
     const int n = grid.ncells;
@@ -64,9 +87,6 @@ void iccg5(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
         p(i) = 0.0f;
         return std::fabs(r(i));
     });
-    form_pivots(
-        ap, [&](int k, int i) { return acoef(k, i) * acoef(k, i); },
-        [=](float pivot) { return 1.0f / std::max(pivot, least_pivot); });
 
     float previous_r_z = 1e20f;
     for (int iteration = 1; iteration <= nit; ++iteration) {
@@ -91,14 +111,8 @@ void iccg5(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
 
 void iccgstab5(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
                const cell_array<float>& su, cell_array<float>& phi) {
-    form_pivots(
-        ap,
-        [&](int k, int i) { return acoef(k, i) * acoef(grid.cell_from_cell(k, i), grid.cell2cell(k, i)); },
-        [](float pivot) { return 1.0f / pivot + 1e-20f; });
-    const auto precondition = [&](const cell_array<float>& x, cell_array<float>& y) {
-        apply_factor(acoef, x, y);
-    };
-    bicgstab(nit, acoef, ap, su, phi, precondition, {0.0f, 1e-20f, 1e-10f});
+    form_pivots(acoef, ap, [](float pivot) { return 1.0f / pivot + 1e-20f; });
+    stabilised_iterations(nit, acoef, ap, su, phi);
 }
 
 }  // namespace kor

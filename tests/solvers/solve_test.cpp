@@ -53,7 +53,7 @@ struct test_equation {
         float largest = 0.0f;
         for (int i = 1; i <= grid.ncells_total; ++i) {
             const float difference = std::fabs(phi(i) - exact(i));
-            if (!(difference <= largest)) largest = difference;
+            if (std::isnan(difference) || difference > largest) largest = difference;
         }
         return largest;
     }
@@ -94,6 +94,29 @@ TEST_P(EverySolver, ReachesTheKnownSolutionOnEveryGrid) {
             for (int i = grid.ncells + 1; i <= grid.ncells_total; ++i) ASSERT_EQ(phi(i), equation.exact(i));
         }
     }
+}
+
+// A dry cell takes the mean level of its wet neighbours, or of all when none is wet; no wet cell follows it.
+TEST_P(EverySolver, CopesWithTheLevelsOfDryCells) {
+    make_cartesian_grid(12, 4, {.uniform = true});
+    choose_solver(GetParam());
+    test_equation equation(true);
+    const auto is_wet = [](int i) { return i > grid.ncells || grid.x(i) < grid.x(7); };
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (!is_wet(i)) equation.sp(i) = 0.0f;
+        equation.su(i) = -equation.sp(i) * equation.exact(i);
+        const bool beside_water = is_wet(i) || is_wet(grid.cell2cell(4, i));
+        for (int k = 1; k <= 4; ++k) {
+            const int n = grid.cell2cell(k, i);
+            float& a = equation.acoef(k, i);
+            if (!is_wet(i)) a = n <= grid.ncells;
+            if (beside_water && !is_wet(n)) a = 0.0f;
+            equation.su(i) += a * (equation.exact(i) - equation.exact(n));
+        }
+    }
+    cell_array<float> phi = equation.first_guess();
+    for (int call = 0; call < 60; ++call) equation.solve_once(phi, eq_pressure);
+    EXPECT_LT(equation.error(phi), 1e-3f);
 }
 
 TEST_P(EverySolver, LeavesAnExactStartUnchanged) {
