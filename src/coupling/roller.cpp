@@ -29,7 +29,6 @@ struct grid_line {
     const array1<float>&span, &spacing;
     Velocity velocity;
     Energy energy;
-    bool still_looks_ahead;  // where the velocity is 0, the first-order scheme takes the forward difference
 
     float flux(int k) const { return velocity(k) * energy(k); }
     float backward(int k) const { return k > 1 ? (flux(k) - flux(k - 1)) / spacing(k) : 0.0f; }
@@ -37,7 +36,7 @@ struct grid_line {
 
     float upwind1(int k) const {
         if (velocity(k) > 0.0f) return backward(k);
-        return velocity(k) < 0.0f || still_looks_ahead ? forward(k) : 0.0f;
+        return velocity(k) < 0.0f ? forward(k) : 0.0f;
     }
     float upwind2(int k) const {
         if (velocity(k) > 0.0f)
@@ -60,10 +59,20 @@ struct grid_line {
     }
 };
 template <class Velocity, class Energy>
-grid_line(int, const array1<float>&, const array1<float>&, Velocity, Energy, bool)
-    -> grid_line<Velocity, Energy>;
+grid_line(int, const array1<float>&, const array1<float>&, Velocity, Energy) -> grid_line<Velocity, Energy>;
 
 // ---- The iteration
+
+bool has_waves(int i, int j) {
+    return exchange.wg_depth(i, j) > flow.drying_depth && exchange.wg_hgt(i, j) > 1e-6f;
+}
+
+// No sweep visits a cell that has fallen dry, so its old roller would go on pushing the water beside it.
+void drop_roller_without_waves() {
+    for_each_wave_cell([](int i, int j) {
+        if (!has_waves(i, j)) roller.roller_energy(i, j) = roller.roller_diss(i, j) = 0.0f;
+    });
+}
 
 class energy_balance {
   public:
@@ -76,7 +85,7 @@ class energy_balance {
         });
         float crossing = 1e20f;  // the shortest time in which the roller passes a cell
         for (int j = 1; j <= x.WNJ; ++j)
-            for (int i = 1; i < x.WNI; ++i)
+            for (int i = 1; i <= x.WNI; ++i)
                 crossing = std::min(crossing, std::min(x.wdxp(i), x.wdyp(j)) / std::max(c_(i, j), 0.1f));
         dt_ = 0.5f * crossing;
 
@@ -87,27 +96,26 @@ class energy_balance {
                     first_column_ = i;
     }
 
-    // One step, in place, over all but the first and last column; returns the root mean square of the
-    // changes. A cell sees the new energy of those before it in its row and its column, whether rows or
-    // columns go first.
+    // One step, in place, over all cells with waves; returns the root mean square of the changes. A cell sees
+    // the new energy of those before it in its row and its column, whether rows or columns go first. The
+    // decay is implicit: on wide cells a step is many times as long as the roller lives.
     float sweep() {
         const exchange_state& x = exchange;
         array2<float>& E = roller.roller_energy;
         const int scheme = roller.roller_advection;
         double sum = 0.0;
         for (int j = 1; j <= x.WNJ; ++j) {
-            const grid_line row{
-                x.WNI, x.wdxc, x.wdxp, [&](int k) { return cx_(k, j); }, [&](int k) { return E(k, j); },
-                false};
-            for (int i = std::max(first_column_ - widest_stencil, 2); i < x.WNI; ++i) {
-                if (!(x.wg_depth(i, j) > flow.drying_depth && x.wg_hgt(i, j) > 1e-6f)) continue;
-                const grid_line column{
-                    x.WNJ, x.wdyc, x.wdyp, [&](int k) { return cy_(i, k); }, [&](int k) { return E(i, k); },
-                    true};
-                const float dissipation = roller.roller_diss_coef * gravity * E(i, j) / c_(i, j);
+            const grid_line row{x.WNI, x.wdxc, x.wdxp, [&](int k) { return cx_(k, j); },
+                                [&](int k) { return E(k, j); }};
+            for (int i = std::max(first_column_ - widest_stencil, 1); i <= x.WNI; ++i) {
+                if (!has_waves(i, j)) continue;
+                const grid_line column{x.WNJ, x.wdyc, x.wdyp, [&](int k) { return cy_(i, k); },
+                                       [&](int k) { return E(i, k); }};
+                const float decay_rate = roller.roller_diss_coef * gravity / c_(i, j);
+                const float dissipation = decay_rate * E(i, j);
                 const float gain =
                     roller.roller_eff_coef * x.wg_diss(i, j) - dissipation - column.transport(scheme, j, dt_);
-                const float change = dt_ * (gain - row.transport(scheme, i, dt_));
+                const float change = dt_ * (gain - row.transport(scheme, i, dt_)) / (1.0f + dt_ * decay_rate);
                 roller.roller_diss(i, j) = dissipation;
                 E(i, j) = std::max(E(i, j) + change, 0.0f);
                 sum += double(change) * change;
@@ -179,10 +187,13 @@ void add_force_and_dissipation() {
 
 void rol_solve() {
     diag_print_message(" ", "*** Starting Roller ****");
+    drop_roller_without_waves();
     array2<float> energy_before = roller.roller_energy, dissipation_before = roller.roller_diss;
     if (!find_energy()) {
         roller.roller_energy.swap(energy_before);
         roller.roller_diss.swap(dissipation_before);
+        roller.roller_strx.fill(0.0f);
+        roller.roller_stry.fill(0.0f);
         return diag_print_warning("Roller Model Divergent", "  Roller Stresses Ignored",
                                   "*** Roller Finished ****");
     }

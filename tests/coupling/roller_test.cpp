@@ -16,12 +16,12 @@ const double full_energy = breaking * celerity / (0.1 * 9.81),
              growth_length = celerity * celerity / (0.1 * 9.81);
 
 struct Roller : testing::Test, two_grids {
-    // Cells of 2 m; waves along (ex, ey) break where the test says.
+    // Waves along (ex, ey) break where the test says.
     template <class Breaks>
-    void lay_waves(int ni, int nj, float ex, float ey, Breaks breaks) {
+    void lay_waves(int ni, int nj, float ex, float ey, Breaks breaks, float cell_size = 2.0f) {
         make_cartesian_grid(3, 3, {.uniform = true});
         start_flow();
-        lay_wave_grid({.ni = ni, .nj = nj, .cell_size = 2.0f, .depth = depth});
+        lay_wave_grid({.ni = ni, .nj = nj, .cell_size = cell_size, .depth = depth});
         roller.calc_roller = true;
         roller.roller_norm_tol = 1e-4f;
         steer.steering_interval = 1800.0f;
@@ -89,7 +89,7 @@ TEST_F(Roller, GrowsAndDecaysAlongTheWavesInEveryDirection) {
             roller.roller_advection = scheme;
             solve_until_steady();
             for (int k = 1; k <= n; ++k) {
-                const int i = ex ? k : 2, j = ey ? k : 2, cell = along(i, j);
+                const int i = ex ? k : 1, j = ey ? k : 1, cell = along(i, j);
                 if (cell != 15 && cell != 22 && cell != 35) continue;
                 const double s = 2.0 * (cell - 5.5), behind = std::max(s - 40.0, 0.0);
                 const double exact = full_energy * (1.0 - std::exp(-(s - behind) / growth_length)) *
@@ -99,6 +99,32 @@ TEST_F(Roller, GrowsAndDecaysAlongTheWavesInEveryDirection) {
             }
         }
     }
+}
+
+// On cells much wider than the growth length, the roller decays where it is fed.
+TEST_F(Roller, SettlesOnWideCells) {
+    for (const int scheme : {roller_upwind1, roller_lax, roller_upwind2}) {
+        for (const float cell_size : {200.0f, 2000.0f}) {
+            lay_waves(
+                20, 3, 1.0f, 0.0f, [](int i, int) { return i > 5; }, cell_size);
+            roller.roller_advection = scheme;
+            rol_solve();
+            for (const int i : {15, 20})
+                EXPECT_NEAR(roller.roller_energy(i, 2), full_energy, 1e-3 * full_energy)
+                    << scheme << " " << cell_size;
+        }
+    }
+}
+
+TEST_F(Roller, EndsWhereTheBedFallsDry) {
+    lay_waves(20, 3, 1.0f, 0.0f, [](int i, int) { return i == 5; });
+    rol_solve();
+    ASSERT_GT(exchange.wg_strx(8, 2), 0.0f);
+    for (int j = 1; j <= 3; ++j) exchange.wg_depth(7, j) = 0.0f;
+    exchange.wg_diss.fill(0.0f);
+    solve_until_steady();
+    EXPECT_NEAR(exchange.wg_strx(8, 2), 0.0f, 1e-6f);
+    EXPECT_EQ(exchange.wg_diss(7, 2), 0.0f);
 }
 
 TEST_F(Roller, DelaysTheForceWithoutChangingItsSum) {
@@ -140,7 +166,8 @@ TEST_F(Roller, ASolveThatDivergesLeavesNoTrace) {
     // Its step does not allow for a strong current; without a current the dissipation is no number.
     for (const float current : {-23.0f, -300.0f, 0.0f}) {
         lay_waves(400, 3, 1.0f, 0.0f, [](int i, int) { return i == 3; });
-        roller.roller_energy.fill(1.0f);
+        for (auto* field : {&roller.roller_energy, &roller.roller_strx, &roller.roller_stry})
+            field->fill(1.0f);
         exchange.wg_u.fill(current);
         if (current == 0.0f) exchange.wg_diss(5, 2) = std::nanf("");
         rol_solve();
@@ -148,8 +175,8 @@ TEST_F(Roller, ASolveThatDivergesLeavesNoTrace) {
             return std::ranges::all_of(field, [value](float here) { return here == value; });
         };
         EXPECT_TRUE(all(roller.roller_energy, 1.0f)) << current;
-        EXPECT_TRUE(all(roller.roller_diss, 0.0f));
-        EXPECT_TRUE(all(exchange.wg_strx, 0.0f));
+        for (auto* field : {&roller.roller_diss, &roller.roller_strx, &roller.roller_stry, &exchange.wg_strx})
+            EXPECT_TRUE(all(*field, 0.0f));
         EXPECT_EQ(exchange.wg_diss(3, 2), breaking);
         EXPECT_FALSE(std::filesystem::exists(wave.zelb_file));
     }
