@@ -18,6 +18,7 @@ inline constexpr float shortest_period = 1.0f;  // s
 void steer_init();
 void intpcoef_flow2wave();  // each builds its table, and brings its file up to date
 void intpcoef_wave2flow();
+void check_wave_grid_place();  // warns when the tables show no flow cell on the wave grid
 void roller_grid_init();
 void steer_dealloc();  // releases the wave grid's centres and widths
 
@@ -44,7 +45,8 @@ void read_due_wave_records();    // on until the later one lies ahead of the clo
 // What a target beyond the other grid takes from its nearest cell there
 enum extrapolation { beyond_unchanged = 0, beyond_fading = 1, beyond_fading_to_own = 2, beyond_nearest = 3 };
 
-// From the wet flow cells; no_value where all of a wave cell's are dry.
+// From the wet flow cells; no_value where all of a wave cell's are dry. Only beyond_nearest reaches past a
+// wall.
 void steer_scal_flow2wave(const cell_array<float>& flow_field, array2<float>& wave_field,
                           extrapolation beyond);
 void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float>& flow_v,

@@ -27,6 +27,7 @@ void fill_flow_field(cell_array<float>& field, Value value) {
 // Cells that dry flow cells alone surround get no_value.
 void find_still_water_depth() {
     exchange_state& x = exchange;
+    if (steer.flow_to_wave_depth == bed_of_wave_grid) return;
     if (steer.flow_to_wave_depth == bed_of_flow) {
         x.wg_depth_start = x.wg_depth_bedref;
         fill_flow_field(x.flow_work1, [](int i) { return -grid.zb(i); });
@@ -40,11 +41,15 @@ void find_still_water_depth() {
             if (depth != no_value) depth = x.wg_depth_bedref(i, j) - depth;
         });
     }
+    for_each_wave_cell([&](int i, int j) {
+        if (x.wg_own_bed(i, j)) x.wg_depth_start(i, j) = x.wg_depth_bedref(i, j);
+    });
 }
 
+// Behind a wall with a dry cell before it, the boundaries' level stands in for the flow's.
 void interpolate_level(float rise) {
     array2<float>& wse = exchange.wg_wse;
-    wse.fill(0.0f);
+    wse.fill(gravity * wave_forcing.tide_prev);
     steer_scal_flow2wave(flow.p, wse, beyond_nearest);
     for_each_wave_cell([&](int i, int j) {
         if (wse(i, j) != no_value) wse(i, j) = wse(i, j) * gravinv + rise;
@@ -71,7 +76,8 @@ void find_water_level() {
     }
 }
 
-// The waves feel the current without their own mass transport.
+// The waves feel the current without their own mass transport. Beyond the flow grid it goes on: the shear of
+// a current that faded there would turn them.
 void find_current() {
     exchange_state& x = exchange;
     x.wg_u.fill(0.0f);
@@ -82,7 +88,7 @@ void find_current() {
     diag_print_message("   vel(wave_time,wave_grid)=vel(flow_time,flow_grid)");
     fill_flow_field(x.flow_work1, [](int i) { return flow.u(i) - flow.us(i); });
     fill_flow_field(x.flow_work2, [](int i) { return flow.v(i) - flow.vs(i); });
-    steer_vec_flow2wave(x.flow_work1, x.flow_work2, x.wg_u, x.wg_v, beyond_fading);
+    steer_vec_flow2wave(x.flow_work1, x.flow_work2, x.wg_u, x.wg_v, beyond_nearest);
     for_each_wave_cell([&](int i, int j) {
         if (x.wg_u(i, j) == no_value) x.wg_u(i, j) = x.wg_v(i, j) = 0.0f;
     });

@@ -6,16 +6,40 @@
 
 namespace kor {
 
+namespace {
+
+// The active cell that a dummy cell closes; 0 for none.
+int cell_before(int dummy) {
+    for (int k = 1; dummy > 0 && k <= grid.ncface(dummy); ++k)
+        if (const int c = grid.cell2cell(k, dummy); c >= 1 && c <= grid.ncells) return c;
+    return 0;
+}
+
+// Next to a wall and behind it, the table names only the nearest dummy cell, and the transfer gives no value.
+void continue_beyond_walls(const cell_array<float>& flow_field, array2<float>& wave_field) {
+    for_each_wave_cell([&](int i, int j) {
+        if (exchange.f2w_idx(0, i, j) >= 0) return;
+        const int c = cell_before(exchange.f2w_idx(1, i, j));
+        if (c > 0 && flow.iwet(c) == 1) wave_field(i, j) = flow_field(c);
+    });
+}
+
+}  // namespace
+
 void steer_scal_flow2wave(const cell_array<float>& flow_field, array2<float>& wave_field,
                           extrapolation beyond) {
     interp_scal_tel2cart(flow_field, flow.iwet, exchange.f2w_idx, exchange.f2w_wts, wave_field, no_value,
                          beyond);
+    if (beyond == beyond_nearest) continue_beyond_walls(flow_field, wave_field);
 }
 
 void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float>& flow_v,
                          array2<float>& wave_u, array2<float>& wave_v, extrapolation beyond) {
     interp_vec_tel2cart(flow_u, flow_v, flow.iwet, exchange.f2w_idx, exchange.f2w_wts, wave_u, wave_v,
                         no_value, beyond);
+    if (beyond != beyond_nearest) return;
+    continue_beyond_walls(flow_u, wave_u);
+    continue_beyond_walls(flow_v, wave_v);
 }
 
 void steer_scal_wave2flow(const array2<float>& wave_field, cell_array<float>& flow_field) {

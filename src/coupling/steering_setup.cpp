@@ -1,10 +1,12 @@
 // The set-up of a run with waves: what it needs before it starts, and the coupling's arrays on the flow grid
 // and on the wave grid.
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "coupling/exchange.h"
 #include "coupling/steering.h"
+#include "numerics/interpolation/source_search.h"
 #include "state/flow_state.h"
 #include "state/sed_state.h"
 #include "state/wave_forcing.h"
@@ -44,6 +46,19 @@ void steer_alloc_wave2() {
     x.flow_work2.alloc(grid.ncells_total);
 }
 
+// Jetties and islands are mostly holes in the flow grid. The bed of the nearest flow cell would sink them.
+void keep_reference_bed() {
+    exchange_state& x = exchange;
+    x.wg_depth_bedref = x.wg_depth_start;
+    x.wg_own_bed.alloc(x.WNI, x.WNJ);
+    const cell_outlines flow_cells(grid);
+    const local_frame frame(x.wave_x0, x.wave_y0, x.wave_angle);
+    for_each_wave_cell([&](int i, int j) {
+        x.wg_own_bed(i, j) =
+            x.wg_depth_bedref(i, j) < flow.drying_depth && !flow_cells.hold(frame.to_map({x.wx(i), x.wy(j)}));
+    });
+}
+
 void set_spacings(const array1<float>& centres, const array1<float>& widths, array1<float>& span,
                   array1<float>& to_next) {
     const int n = centres.extent();
@@ -75,9 +90,9 @@ void steer_alloc() {
         for (auto field : interpolated_fields) (waves->*field).alloc(n);
         waves->Wper.fill(1.0f);
     }
-    for (auto* field : {&w.Wang, &w.Worb, &w.Worbrep, &w.rol_energy, &w.wave_wet_hist}) field->alloc(n);
+    for (auto* field : {&w.Wang, &w.Worb, &w.Worbrep, &w.rol_energy}) field->alloc(n);
     w.Wlen.alloc(n, 1.0f);
-    for (int i = 1; i <= grid.ncells; ++i) w.wave_wet_hist(i) = -grid.zb(i) > flow.drying_depth ? 1.0f : 0.0f;
+    w.wave_wet_hist.alloc(n, 1.0f);  // before the first step the flow's wet flags alone decide
     exchange.w2f_idx.alloc(2, n);
     exchange.w2f_wts.alloc(4, n);
 }
@@ -101,7 +116,17 @@ void steer_init() {
     // Only sediment transport moves the bed.
     if (steer.flow_to_wave_depth < 0) steer.flow_to_wave_depth = bed_of_flow;
     if (!sed.calc_sedtrans) steer.flow_to_wave_depth = bed_of_wave_grid;
-    if (steer.flow_to_wave_depth != bed_of_wave_grid) x.wg_depth_bedref = x.wg_depth_start;
+    if (steer.flow_to_wave_depth != bed_of_wave_grid) keep_reference_bed();
+}
+
+void check_wave_grid_place() {
+    const exchange_state& x = exchange;
+    for (int c = 1; c <= grid.ncells; ++c)
+        if (x.w2f_idx(1, c) > 0) return;
+    diag_print_warning("The wave grid covers no cell of the flow grid",
+                       "  Origin: " + fixed(x.wave_x0, 12, 2) + " " + fixed(x.wave_y0, 12, 2) + " m",
+                       "  Angle:  " + fixed(x.wave_angle, 12, 2) + " deg",
+                       "  Check the first line of " + steer.wave_dir + steer.wave_sim_file);
 }
 
 void roller_grid_init() {

@@ -124,10 +124,20 @@ void read_later_record() {
     wave_forcing.wtime_next = read_rest_of_record(wave_forcing.next);
 }
 
+// The wave model's own data file has the forcing along the map's axes.
+void warn_of_turned_grid() {
+    if (std::abs(std::remainder(grid.grid_angle, 360.0f)) < 0.01f) return;
+    diag_print_warning("The flow grid is turned, and the wave forcing is taken along its axes: ",
+                       "  Dataset: " + steer.wave_rstress_path,
+                       "  Orientation of the grid: " + fixed(grid.grid_angle, 8, 3) + " deg",
+                       "  The wave model writes RadStress along the map's axes: turn it first");
+}
+
 }  // namespace
 
 void read_first_wave_records() {
     wave_forcing_state& w = wave_forcing;
+    warn_of_turned_grid();
     exchange = {};
     steer_alloc();
     exchange.flow_work1.alloc(grid.ncells_total);

@@ -35,6 +35,7 @@ void first_steered_run() {
     steer_init();
     intpcoef_flow2wave();
     intpcoef_wave2flow();
+    check_wave_grid_place();
     roller_grid_init();
     steer_dealloc();
     w.wtime_prev = w.wtime_next = wave.spectra_skipped * double(steer.steering_interval);

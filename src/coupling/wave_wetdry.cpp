@@ -1,13 +1,12 @@
 // The waves of the flow cells, fitted to the depth, current and wet cells of the present step: no wave higher
-// than its depth allows, none on dry cells, and the length, orbital velocities and mass transport that
-// follow.
+// than its depth allows, no roller stronger than such a wave, none on dry cells, and the length, orbital
+// velocities and mass transport that follow.
 #include <algorithm>
 #include <numbers>
 
 #include "coupling/exchange.h"
 #include "coupling/steering.h"
 #include "state/flow_state.h"
-#include "state/sed_state.h"
 #include "state/wave_forcing.h"
 #include "wave/transform/wave_theory.h"
 
@@ -20,9 +19,10 @@ constexpr float highest_wave = 0.88f;  // over the depth
 void fit_to_depth(int i) {
     constexpr float two_pi = 2.0f * std::numbers::pi_v<float>;
     wave_forcing_state& w = wave_forcing;
-    const float h = flow.h(i), period = w.Wper(i);
-    w.Whgt(i) = std::min(w.Whgt(i), highest_wave * h);
-    if (flow.iwet(i) == 0) w.Whgt(i) = w.wavestrx(i) = w.wavestry(i) = 0.0f;
+    const float h = flow.h(i), period = w.Wper(i), highest = highest_wave * h;
+    w.Whgt(i) = std::min(w.Whgt(i), highest);
+    w.rol_energy(i) = std::min(w.rol_energy(i), flow.water_density * energy_per_height2 * highest * highest);
+    if (flow.iwet(i) == 0) w.Whgt(i) = w.rol_energy(i) = w.wavestrx(i) = w.wavestry(i) = 0.0f;
     w.Wlen(i) = two_pi / wave_dispersion_current(w.Wang(i), h, flow.u(i), flow.v(i), two_pi / period).k;
     w.Worb(i) = wave_orbvel(h, w.Whgt(i), period, w.Wlen(i));
     w.Worbrep(i) = wave_brkidx(h, w.Whgt(i), period);
@@ -30,10 +30,9 @@ void fit_to_depth(int i) {
 
 // The depth-averaged velocity of the mass transport, E / (density h c).
 void set_flux_velocity(int i, bool with_roller) {
-    wave_forcing_state& w = wave_forcing;
+    const wave_forcing_state& w = wave_forcing;
     if (flow.iwet(i) == 0) {
         flow.us(i) = flow.vs(i) = 0.0f;
-        if (with_roller) w.rol_energy(i) = 0.0f;
         return;
     }
     float energy = energy_per_height2 * w.Whgt(i) * w.Whgt(i);
@@ -51,7 +50,7 @@ void wave_wetdry() {
     for (int i = 1; i <= grid.ncells; ++i) {
         fit_to_depth(i);
         if (flow.wave_mass_flux) set_flux_velocity(i, with_roller);
-        if (sed.calc_sedtrans && flow.iwet(i) == 1) wave_forcing.wave_wet_hist(i) = 1.0f;
+        if (flow.iwet(i) == 1) wave_forcing.wave_wet_hist(i) = 1.0f;
     }
 }
 

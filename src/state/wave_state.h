@@ -195,7 +195,7 @@ struct wave_pass_fields {
     array1<float> col_depth_min;             // (i): smallest depth of column i, and of column 2 for i = 1
     array1<int> col_varies2, col_varies3;    // (i): 1 once two, or three, columns from i on vary across
     array2<float> curr_u, curr_v;            // m/s
-    array2<float> curr_u_face, curr_v_face;  // at the corners; 0 in a steered run
+    array2<float> curr_u_face, curr_v_face;  // at the corners
     array2<float> wind_u, wind_v;            // m/s; 0 unless wind_found
     array2<float> bfric;                     // bottom friction coefficient
     array2<float> mud_visc;                  // mud parameter; 0 without a mud field

@@ -112,7 +112,7 @@ void transform_spectrum(wave_files& files, bool from_file) {
     wave_classify_cells();
     const int march_start = wave_march_start();
     wave_list_reflections();
-    if (!wave_is_steered() && wave.icur >= 1) wave_corner_currents();
+    if (wave_is_steered() || wave.icur >= 1) wave_corner_currents();
     wave_prepare_spectrum(from_file);
 
     const bool nothing_to_march = wave.wave_pass == second_pass && wave.hs_in < 0.001f &&

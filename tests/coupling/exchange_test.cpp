@@ -1,4 +1,5 @@
 // What the wave model gets from the flow, and the flow from the wave model.
+#include "grid/local_frame.h"
 #include "two_grids.h"
 
 namespace kor {
@@ -12,10 +13,11 @@ struct TurnedGrids : every_grid_test, two_grids {
         start_flow();
     }
     // Its origin lies at (x, y) of the flow grid's frame.
-    void couple_turned(int ni, int nj, double x, double y) {
+    void couple_turned(int ni, int nj, double x, double y, float depth = 5.0f) {
         const double c = std::cos(place.angle * degree), s = std::sin(place.angle * degree);
         lay_wave_grid({.ni = ni,
                        .nj = nj,
+                       .depth = depth,
                        .x0 = place.x0 + c * x - s * y,
                        .y0 = place.y0 + s * x + c * y,
                        .angle = place.angle + 30.0});
@@ -48,10 +50,35 @@ TEST_P(TurnedGrids, AUniformLevelAndCurrentArriveUnchanged) {
     }
 }
 
-TEST_P(TurnedGrids, TheSeaAroundTheFlowGridStaysWater) {
+TEST_P(TurnedGrids, TheSeaGoesOnAroundTheFlowGrid) {
     couple_turned(40, 40, 20.0, -180.0);
+    flow.p.fill(0.4f * gravity);
+    flow.u.fill(0.8f);
     setwave();
     EXPECT_EQ(std::count(wave.dry_base.begin(), wave.dry_base.end(), 1), 0);
+    for (const float u : wave.curr_u_base)
+        ASSERT_NEAR(u, 0.8 * std::cos((wave.wave_grid_angle - flow_angle()) * degree), 1e-6);
+    for (const float level : wave.level_base) ASSERT_NEAR(level, 0.4f, 1e-6f);
+}
+
+// The depth file has land everywhere. The flow grid is a square of 180 m, and 5 m deep.
+TEST_P(TurnedGrids, LandOutsideTheFlowGridKeepsItsBed) {
+    sed.calc_sedtrans = true;
+    couple_turned(40, 40, 20.0, -180.0, -2.0f);
+    setwave();
+    const local_frame wave_axes(20.0, -180.0, 30.0);
+    int land = 0, water = 0;
+    for (int j = 1; j <= wave.nj; ++j) {
+        for (int i = 1; i <= wave.ni; ++i) {
+            const plane_point p = wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0});
+            const double outside = std::max(std::abs(p.x - 90.0), std::abs(p.y - 90.0)) - 90.0;
+            // Between a wall and the centres next to it, only a mesh gives its bed.
+            if (outside < 0.5 && outside > (GetParam() == grid_mesh ? -0.5 : -5.5)) continue;
+            ++(outside > 0.0 ? land : water);
+            ASSERT_NEAR(wave.depth_base(i, j), outside > 0.0 ? -2.0f : 5.0f, 1e-5f) << i << " " << j;
+        }
+    }
+    EXPECT_GT(std::min(land, water), 200);
 }
 
 TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {

@@ -135,6 +135,8 @@ TEST_F(WavesInForce, FitTheDepthAndLeaveDryCells) {
     flow.iwet(4) = 0;
     flow.wave_mass_flux = roller.calc_roller = roller.roller_mass_flux = true;
     w.rol_energy(3) = w.rol_energy(4) = 0.2f * flow.water_density;
+    flow.h(5) = 0.1f;
+    w.rol_energy(5) = 200.0f;
     w.wave_wet_hist.fill(0.0f);
     wave_wetdry();
 
@@ -148,9 +150,8 @@ TEST_F(WavesInForce, FitTheDepthAndLeaveDryCells) {
          {w.Whgt(4), w.wavestrx(4), w.wavestry(4), w.Worb(4), w.rol_energy(4), flow.us(4)})
         EXPECT_EQ(value, 0.0f);
 
-    EXPECT_EQ(w.wave_wet_hist(2), 0.0f);
-    sed.calc_sedtrans = true;
-    wave_wetdry();
+    EXPECT_FLOAT_EQ(w.rol_energy(5), flow.water_density * 9.81f / 16.0f * 0.088f * 0.088f);
+
     EXPECT_EQ(w.wave_wet_hist(2), 1.0f);
     EXPECT_EQ(w.wave_wet_hist(4), 0.0f);
 }

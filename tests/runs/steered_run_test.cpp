@@ -192,6 +192,34 @@ TEST(SteeredRuns, EveryKindOfGridHasTheSameSetUp) {
     EXPECT_GT(setup.front(), 0.1);
 }
 
+// One beach and one sea level, 2 m above the datum or at it.
+TEST(SteeredRuns, ASurgeCarriesTheWavesOverLandWhateverTheDatum) {
+    std::vector<values> heights;
+    for (const int surge : {2, 0}) {
+        const beach plane{.across = 24,
+                          .along = 3,
+                          .depth = [=](double y) { return 4.4 - surge - y / 50.0; },
+                          .sea = "WSE_BEGIN\nWSE_CONSTANT " + std::to_string(surge) + "\nWSE_END"};
+        plane.run("WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 0.5\n" + schedule(3, 120, 1));
+        heights.push_back(plane.profile("Wave_Height"));
+    }
+    EXPECT_GT(heights[0][17], 0.4);  // 1.1 m above the datum
+    EXPECT_LT(largest_difference(heights[0], heights[1]), 0.005);
+}
+
+// From 20 m of water to 6 m, waves of 8 s that keep their action grow by 1.40 against 9 m2/s, else by 1.08.
+TEST(SteeredRuns, WavesGrowAgainstARiver) {
+    const beach mouth{.across = 40,
+                      .along = 3,
+                      .depth = [](double y) { return std::clamp(21.5 - y / 20.0, 6.0, 20.0); },
+                      .heights = {0.5},
+                      .kind = channel_grids()[2]};
+    mouth.run(steering + schedule(2, 300, 0.5) + "USE_WALL_FRICTION_TERMS OFF\n" +
+              boundary_cards(mouth.kind.lower, "FLUX_BEGIN\nFLUX_VALUE 270 'm^3/s'\nFLUX_END"));
+    const values heights = plain_file_values(mouth.folder.file("waves.h5"), "Dataset/Height/Values");
+    EXPECT_NEAR(heights.at(heights.size() - 45) / 0.5, 1.40, 0.05);  // the middle row, 355 m from the sea
+}
+
 // A gale raises the same sea on four wave grids that cover the same beach, each from another corner.
 TEST(SteeredRuns, EveryOrientationOfTheWaveGridDrivesTheSameFlow) {
     const char* const datasets[] = {"Wave_Height_Vec", "Wave_Rad_Str", "Current_Velocity", "Water_Elevation"};
@@ -203,7 +231,7 @@ TEST(SteeredRuns, EveryOrientationOfTheWaveGridDrivesTheSameFlow) {
                           .wind = 35.0,
                           .corner = corner};
         const std::string console =
-            plane.run(steering + schedule(2, 120) + open_sides + "WAVE_MASS_FLUX ON\n");
+            plane.run(steering + schedule(2, 120) + open_sides + "WAVE_MASS_FLUX ON\nROLLER ON\n");
         EXPECT_EQ(count_of(console, "imod=  " + std::to_string(corner)), 3);
         for (std::size_t n = 0; n < std::size(datasets); ++n) {
             const values field = plain_file_values(plane.folder.file("case_sol.h5"),
@@ -317,7 +345,7 @@ TEST(SteeredRuns, AFlatThatFallsDryShieldsTheWaterBehindIt) {
              schedule(6, 120, 0.5, 3));
     const values at_low = flat.profile("Wave_Height", 1, 0, 1), at_high = flat.profile("Wave_Height");
     EXPECT_NEAR(at_low[0], 0.5, 1e-3);
-    EXPECT_EQ(flat.profile("Water_Elevation", 1, 0, 1)[17], -999.0);
+    EXPECT_GT(std::ranges::count(flat.profile("Water_Elevation", 1, 0, 1), -999.0), 0);
     EXPECT_NEAR(at_low[25], 0.0, 0.005);
     EXPECT_GT(at_high[25], 0.3);
     // The waves had the tide of their own time, which lay ahead of the flow's.
@@ -349,6 +377,15 @@ TEST(SteeredRuns, AMeshCannotHaveWaveDatasets) {
     EXPECT_TRUE(contains(result.console, "ERROR: Wave datasets cannot be used on a mesh")) << result.console;
 }
 
+TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
+    const beach plane{.across = 8, .along = 3};
+    plane.write(steering + "GRID_ORIGIN_X 35\n" + schedule(0.1, 120));
+    const program_run result = run_kor(plane.folder, "case.korcards");
+    EXPECT_EQ(result.status, 0);
+    for (const char* text : {"WARNING: The wave grid covers no cell", "30.00         0.00 m", "90.00 deg"})
+        EXPECT_TRUE(contains(result.console, text)) << result.console;
+}
+
 TEST(SteeredRuns, SurviveDamagedInput) {
     const beach plane{
         .across = 8, .along = 3, .depth = [](double y) { return 2.0 - y / 40.0; }, .heights = {0.8}};
@@ -368,10 +405,13 @@ struct BarredBeach : testing::Test {
         copy_example(folder, "barred_beach");
         cards_ = read_text_file(folder.file("barred_beach.korcards"));
     }
-    void run(const std::string& more_cards) const {
+    program_run try_run(const std::string& more_cards) const {
         folder.write("barred_beach.korcards",
                      std::string(cards_).insert(cards_.find("END_PARAMETERS"), more_cards));
-        const program_run result = run_kor(folder, "barred_beach.korcards");
+        return run_kor(folder, "barred_beach.korcards");
+    }
+    void run(const std::string& more_cards) const {
+        const program_run result = try_run(more_cards);
         ASSERT_EQ(result.status, 0) << result.console;
         for (const char* complaint : {"WARNING", "not found", "Reduced"})
             EXPECT_FALSE(contains(result.console, complaint)) << result.console;
@@ -426,6 +466,11 @@ TEST_F(BarredBeach, TheWaveModelsDataFileDrivesTheSameFlow) {
     for (int field : {0, 1})
         EXPECT_LT(largest_difference(steered[field], from_file[field]), 0.02 * largest_size(steered[field]))
             << field;
+
+    const program_run turned =
+        try_run("GRID_ANGLE 30\nDURATION_RUN 0.05\nGRID_FILE waves.h5\n" + wave_datasets);
+    EXPECT_EQ(turned.status, 0);
+    EXPECT_TRUE(contains(turned.console, "WARNING: The flow grid is turned")) << turned.console;
 }
 
 }  // namespace

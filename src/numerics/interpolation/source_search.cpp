@@ -93,6 +93,33 @@ bool rectangle_search::find_triangle(plane_point p, bool only_first, weighted_so
            fan_.find_next_to(first, p, found);
 }
 
+cell_outlines::cell_outlines(const grid_def& grid) : grid_(grid) {
+    tree_.rebuild(grid.ncells, [&](int i) {
+        plane_box box;
+        for (plane_point corner : corners(i)) box.include(corner.x, corner.y);
+        return box;
+    });
+}
+
+bool cell_outlines::hold(plane_point on_map) const {
+    return tree_.first(on_map.x, on_map.y, [&](int i) { return geom_point_in_polygon(on_map, corners(i)); }) >
+           0;
+}
+
+std::vector<plane_point> cell_outlines::corners(int i) const {
+    const grid_def& g = grid_;
+    std::vector<plane_point> points;
+    if (g.grid_type == grid_mesh) {
+        for (int k = 1; k <= g.ncface(i); ++k)
+            points.push_back({g.xnode(g.cell2node(k, i)), g.ynode(g.cell2node(k, i))});
+        return points;
+    }
+    const local_frame frame(g.grid_x0, g.grid_y0, g.grid_angle);
+    for (const plane_point side : {plane_point{-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}})
+        points.push_back(frame.to_map({g.x(i) + side.x * g.cell_dx(i), g.y(i) + side.y * g.cell_dy(i)}));
+    return points;
+}
+
 point_search::point_search(const array1<float>& x, const array1<float>& y, int first, int last)
     : x_(x), y_(y), first_(first) {
     std::vector<plane_box> boxes(std::max(last - first + 1, 0));

@@ -73,6 +73,19 @@ class rectangle_search {
     box_tree cells_tree_, rectangles_tree_, skewed_tree_;
 };
 
+// The area that the active cells of a flow grid of any kind cover.
+class cell_outlines {
+  public:
+    explicit cell_outlines(const grid_def& grid);
+    bool hold(plane_point on_map) const;
+
+  private:
+    std::vector<plane_point> corners(int i) const;  // in map coordinates
+
+    const grid_def& grid_;
+    box_tree tree_;
+};
+
 // Points by their number.
 class point_search {
   public:
