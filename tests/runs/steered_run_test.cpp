@@ -264,7 +264,7 @@ TEST(SteeredRuns, CardsArgumentsAndPromptsChooseTheSameRun) {
         const std::string console = plane.run(rest, arguments, replies);
         EXPECT_EQ(plane.profile("Water_Elevation"), by_cards) << arguments << replies;
         EXPECT_EQ(count_of(console, "*** Starting KOR-Wave run ***"), 2);
-        EXPECT_TRUE(contains(console, "Reading wave-to-flow"));
+        EXPECT_FALSE(contains(console, "Saving wave-to-flow"));
     }
 
     plane.run(rest, "", "case.korcards\n0\n");
