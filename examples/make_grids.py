@@ -380,8 +380,12 @@ def sandy_inlet(folder, finer=1):
 
 
 if __name__ == "__main__":
-    if len(sys.argv) == 3:
-        inlet(Path(sys.argv[2]), finer=int(sys.argv[1]))
+    if len(sys.argv) > 1:
+        if len(sys.argv) != 3 or not sys.argv[1].isdecimal() or int(sys.argv[1]) < 1:
+            sys.exit("Usage: make_grids.py [N FOLDER], with a whole number N from 1 on")
+        folder = Path(sys.argv[2])
+        folder.mkdir(parents=True, exist_ok=True)
+        inlet(folder, finer=int(sys.argv[1]))
     else:
         inlet(HERE / "inlet")
         river_mouth()

@@ -56,7 +56,7 @@ void assemble() {
     const cell_array<float>& sal = salinity.sal;
     const bool three_levels = timing.temporal_scheme == scheme_three_level;
     const auto eddy_viscosity = [](int k, int i, int) { return flow.viskt(k, i); };
-    assemble_scalar_transport(eddy_viscosity, [&sal, three_levels](int i, float) {
+    assemble_scalar_transport(eddy_viscosity, [&](int i, float) {
         const float area_per_dt = grid.areap(i) / timing.dt;
         float depth = flow.h1(i), source = 0.0f;
         // Three levels would leave a cell that drains fast no water to store its salt in.

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "base/wide_vectors.h"
 #include "solvers/linear_solvers.h"
 #include "solvers/shared_loops.h"
 
@@ -123,10 +124,7 @@ four_floats four_from(const float& first) {
     }
 }
 
-// Processors with wider vectors get a version of their own, which gives the same values.
-#ifdef __x86_64__
-[[gnu::target_clones("avx2", "default")]]
-#endif
+KOR_WIDE_VECTORS
 void multiply(const stretch& cells, const face_array<float>& acoef, const cell_array<float>& ap,
               const cell_array<float>& x, float* y) {
     if (!cells.regular || cells.last - cells.first < 3)

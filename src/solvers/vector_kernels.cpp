@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/wide_vectors.h"
 #include "solvers/shared_loops.h"
 
 namespace kor {
@@ -26,11 +27,8 @@ double sum_in_lanes(int first, int last, const Term& term) {
 
 }  // namespace
 
-#ifdef __x86_64__
-[[gnu::target_clones("avx2", "default"), gnu::flatten]]
-#endif
-double
-dot_rows(int first, int last, const float* a, const float* b) {
+KOR_WIDE_VECTORS
+double dot_rows(int first, int last, const float* a, const float* b) {
     return sum_in_lanes(first, last, [=](int i) { return a[i] * b[i]; });
 }
 

@@ -8,13 +8,7 @@
 #include <cstdint>
 
 #include "base/array.h"
-
-// Processors with wider vectors get a version of their own of such a routine, which gives the same values.
-#ifdef __x86_64__
-#define KOR_WIDE_VECTORS [[gnu::target_clones("avx2", "default"), gnu::flatten]]
-#else
-#define KOR_WIDE_VECTORS
-#endif
+#include "base/wide_vectors.h"
 
 namespace kor {
 
