@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/run_files.h"
 #include "base/text.h"
 #include "geo/units.h"
 
@@ -153,13 +154,13 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
     if (extension.empty()) {
         path = field;
         file = trimmed(default_file);
-        return;
+        return note_input(file);
     }
     file = field;
     if (extension.starts_with("h5")) read_again(file, path);
-    if (is_readable_file(file)) return;
-    file = trimmed(card_dir) + file;
+    if (!is_readable_file(file)) file = trimmed(card_dir) + file;
     if (!is_readable_file(file)) diag_print_error("Could not find file: ", file);
+    note_input(file);
 }
 
 namespace {
@@ -241,6 +242,7 @@ void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& f
         file = trimmed(card_dir) + file;
         if (!is_readable_file(file)) diag_print_error("Could not find Boundary ID file: ", file);
     }
+    note_input(file);
     const std::string extension = lowercase(fileext(file));
     if (extension == "h5") {
         bid = bound_id_suffix(id_text);

@@ -5,6 +5,7 @@
 
 #include <csignal>
 
+#include "base/held_log.h"
 #include "base/messages.h"
 #include "base/text.h"
 
@@ -54,7 +55,7 @@ crash_report::~crash_report() { living_reports = living_reports - 1; }
 
 crash_report::crash_report(const std::string& file) : crash_report() {
     message = "\nERROR: The data file is damaged: \n" + file + "\n";
-    log_name = system_path(diag_file).string();
+    log_name = log_is_held() ? "" : system_path(diag_file).string();
 }
 
 }  // namespace kor

@@ -12,6 +12,8 @@
 #include <mutex>
 #include <utility>
 
+#include "base/held_log.h"
+#include "base/run_files.h"
 #include "base/text.h"
 
 namespace kor {
@@ -31,15 +33,28 @@ std::string joined(const message_lines& lines) {
     return text;
 }
 
-void write_log(const std::string& text, std::ios::openmode mode) {
-    if (diag_file.empty()) return;
-    std::ofstream log(system_path(diag_file), std::ios::out | mode);
+struct held_log {
+    std::string name, text;
+    std::ios::openmode mode = std::ios::app;
+};
+std::vector<held_log> held_logs;
+
+void write_log_file(const std::string& name, const std::string& text, std::ios::openmode mode) {
+    std::ofstream log(system_path(name), std::ios::out | mode);
     log << text;
     log.flush();
     if (!log) {
-        const std::string name = std::exchange(diag_file, "");  // the report itself must not need the log
-        diag_print_error("Could not write the diagnostic file: ", name, system_cause());
+        const message_lines lines = {"Could not write the diagnostic file: ", name, system_cause()};
+        diag_file.clear();  // the report itself must not need the log
+        diag_print_error(lines);
     }
+}
+
+void write_log(const std::string& text, std::ios::openmode mode) {
+    if (diag_file.empty()) return;
+    if (!log_is_held()) return write_log_file(diag_file, text, mode);
+    held_logs.back().text += text;
+    if (mode == std::ios::trunc) held_logs.back().mode = mode;
 }
 
 void write_both(const std::string& text) {
@@ -76,6 +91,18 @@ void log_lines(const message_lines& lines) {
 
 void log_restart() { write_log("", std::ios::trunc); }
 
+void log_hold() { held_logs.push_back({diag_file, ""}); }
+bool log_is_held() { return !held_logs.empty() && held_logs.back().name == diag_file; }
+
+void log_release() {
+    for (const held_log& log : std::exchange(held_logs, {})) write_log_file(log.name, log.text, log.mode);
+}
+
+void log_keep_out_of(const std::string& file) {
+    std::erase_if(held_logs, [&](const held_log& log) { return same_file(log.name, file); });
+    if (same_file(diag_file, file)) diag_file.clear();
+}
+
 void diag_print_message(const message_lines& lines) { write_both(joined(lines)); }
 
 void diag_print_report(const message_lines& lines) {
@@ -104,6 +131,8 @@ void diag_print_error(const message_lines& lines) {
         if (const std::string place = innermost_place->place_(); text.find(place) == std::string::npos)
             text += "  " + place + "\n";
     write_both("\nERROR: " + text);
+    for (held_log& log : held_logs) log.mode = std::ios::app;  // the inputs are not all known: lose nothing
+    log_release();
     console_wait("   Press any key to continue.");
     // An exception cannot leave a parallel region, not even one of a single thread.
     if (omp_get_level() > 0) std::quick_exit(1);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/run_files.h"
+
 namespace kor {
 
 std::string trimmed(std::string_view text) { return std::string(text.substr(0, trimlen(text))); }
@@ -62,6 +64,7 @@ bool file_exists(std::string_view name) {
 }
 
 void file_delete(std::string_view name) {
+    note_output(name);
     std::error_code ignored;
     std::filesystem::remove(system_path(name), ignored);
 }

@@ -1,13 +1,21 @@
 #include "base/text_output.h"
 
 #include "base/messages.h"
+#include "base/result_check.h"
+#include "base/run_files.h"
 #include "base/text.h"
 
 namespace kor {
 
-text_output::text_output(std::string_view file_name, start where)
-    : name_(trimmed(file_name)), out_(system_path(name_), where == at_end ? std::ios::app : std::ios::out) {
+text_output::text_output(std::string_view file_name, start where) : name_(trimmed(file_name)) {
+    note_output(name_);
+    out_.open(system_path(name_), where == at_end ? std::ios::app : std::ios::out);
     if (!out_) diag_print_error("Could not write file: ", name_, system_cause());
+}
+
+void text_output::numbers(const std::string& text) {
+    if (text.find("NaN") != text.npos || text.find("Inf") != text.npos) report_no_number(name_);
+    line(text);
 }
 
 void text_output::flush() {

@@ -14,7 +14,8 @@ class text_output {
     explicit text_output(std::string_view file_name, start where = anew);
 
     void line(std::string_view text) { out_ << text << '\n'; }
-    void flush();  // what was written so far can be read
+    void numbers(const std::string& text);  // a line of results, which are checked (result_check.h)
+    void flush();                           // what was written so far can be read
     void close();
 
   private:

@@ -9,11 +9,13 @@
 #include <limits>
 
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/text.h"
 
 namespace kor {
 
 text_stream::text_stream(std::string_view file_name) : name_(trimmed(file_name)) {
+    note_input(file_name);
     const std::filesystem::path path = system_path(file_name);
     std::error_code error;
     const bool regular = std::filesystem::is_regular_file(path, error);

@@ -1,7 +1,10 @@
 // The cards that control the diagnostic log and the extra output for debugging.
 #include "base/card_values.h"
+#include "base/held_log.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
+#include "base/text.h"
 #include "control/control.h"
 
 namespace kor {
@@ -19,6 +22,13 @@ void read_if_possible(text_stream& cards, Value& value) {
     if (read_free(line, name, read) == read_status::ok) value = read;
 }
 
+void read_log_name(text_stream& cards) {
+    const std::string before = diag_file;
+    read_if_possible(cards, diag_file);
+    note_output(diag_file);
+    if (diag_file != before && file_exists(diag_file)) log_hold();
+}
+
 int diag_level = 0;  // kept with its card; nothing reads it
 
 }  // namespace
@@ -28,7 +38,7 @@ void debug_default() { run.debug_mode = false; }
 bool debug_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
         {{"DEBUG_MODE", "DIAGNOSTIC_MODE"}, [](text_stream& in) { card_read_onoff(in, run.debug_mode); }},
-        {{"DIAGNOSTIC_FILE"}, [](text_stream& in) { read_if_possible(in, diag_file); }},
+        {{"DIAGNOSTIC_FILE"}, read_log_name},
         {{"DIAGNOSTIC_LEVEL"}, [](text_stream& in) { read_if_possible(in, diag_level); }},
     };
     return table.read(cards, card);

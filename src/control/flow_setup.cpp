@@ -4,7 +4,9 @@
 #include <array>
 
 #include "base/card_values.h"
+#include "base/held_log.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "boundary/boundary.h"
@@ -23,6 +25,7 @@
 #include "state/sal_state.h"
 #include "state/sed_state.h"
 #include "structures/structures.h"
+#include "wave/wave.h"
 
 namespace kor {
 
@@ -190,9 +193,12 @@ void flow_setup() {
     set_defaults();
     read_cards();
     hotstart_prepare();
-    read_grid();
-    check_wave_input();
-    initialise();
+    {
+        const possible_inputs of_waves(wave_possible_inputs());
+        read_grid();
+        check_wave_input();
+        initialise();
+    }
     print_summaries();
     if (!hotstart.cold_start) {
         ic_read();
@@ -201,6 +207,8 @@ void flow_setup() {
     }
     steer_first_wave_run();
     derive_initial_flow();
+    log_release();
+    hotstart_remove_old();
 }
 
 }  // namespace kor

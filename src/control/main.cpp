@@ -6,6 +6,8 @@
 #include <exception>
 
 #include "base/messages.h"
+#include "base/result_check.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "control/control.h"
 #include "coupling/steering.h"
@@ -35,6 +37,7 @@ void run_wave_alone() {
 }
 
 void run_program(const std::vector<std::string>& arguments) {
+    const file_watch no_input_is_lost;
     flush_small_numbers();
     run_default();
     steer_default();
@@ -44,6 +47,7 @@ void run_program(const std::vector<std::string>& arguments) {
         run_wave_alone();
     else
         flow_driver();
+    stop_if_results_are_no_numbers();
     diag_stop_if_results_lost();
 }
 

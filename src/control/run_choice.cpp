@@ -1,10 +1,13 @@
 // The program's start: which files a run reads and whether the flow model, the wave model or both take part.
 #include <algorithm>
+#include <fstream>
 #include <iostream>
 #include <iterator>
 
 #include "base/fixed_text.h"
+#include "base/held_log.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "control/control.h"
@@ -166,6 +169,14 @@ void name_files() {
     grid.tel_file = case_path + ".tel";
 }
 
+// A log begins with an empty line and the banner's rule.
+bool holds_other_than_log(const std::string& file, const std::string& rule) {
+    if (!file_exists(file)) return false;
+    std::string first_line;
+    std::getline(std::ifstream(system_path(file)) >> std::ws, first_line);
+    return !first_line.empty() && " " + first_line != rule;
+}
+
 }  // namespace
 
 bool card_lines::next(std::string& card) {
@@ -214,6 +225,8 @@ void print_banner() {
                     integer(run.code_revision, 2, 2) + (run.code_release ? " RELEASE" : " BETA"));
     if (!run.code_release) lines.push_back("          This version is for testing purposes only!    ");
     lines.insert(lines.end(), {std::string("               Last updated - ") + run.code_date, "", rule, ""});
+    note_output(diag_file);
+    if (holds_other_than_log(diag_file, rule)) log_hold();
     log_restart();
     diag_print_report(lines);
 }

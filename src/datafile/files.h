@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/run_files.h"
 #include "base/text.h"
 #include "datafile/library.h"
 
@@ -64,10 +65,12 @@ inline constexpr bool zelb_read_only = true;
 
 // These two take the flag before the handle, and names as the cards give them.
 inline void zelb_create_file(const model_text& name, bool overwrite, model_handle_out file, zl_id& status) {
+    note_output(std::string(name));
     const crash_report over_file(name);
     status = zlCreateFile(system_path(std::string(name)).string(), file, overwrite);
 }
 inline void zelb_open_file(const model_text& name, bool read_only, model_handle_out file, zl_id& status) {
+    (read_only ? note_input : note_output)(std::string(name));
     const crash_report over_file(name);
     status = zlOpenFile(system_path(std::string(name)).string(), file, read_only);
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/vector_field.h"
@@ -30,6 +31,7 @@ bool has_pressure_file() { return wind.pres_field_on && wind.wind_field_kind == 
 void find_file(std::string& file, std::string_view not_found) {
     file = beside_card_file(file);
     if (!file_exists(file)) diag_print_error(not_found, file);
+    note_input(file);  // the points and the cache are written before it is opened
 }
 
 met_file open_at_first_record(const std::string& file) {

@@ -6,6 +6,7 @@
 #include "base/calendar.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/text.h"
 #include "io/framed_records.h"
 #include "io/free_values.h"
@@ -14,6 +15,7 @@
 namespace kor {
 
 met_file::met_file(const std::string& name) : name_(name) {
+    note_input(name);
     if (file_exists(name)) in_.open(system_path(name), std::ios::binary);
     if (!in_.is_open()) diag_print_error("Could not open file: ", name);
 }

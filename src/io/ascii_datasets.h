@@ -48,4 +48,6 @@ void dset_ascii_write_scalar(const std::string& prefix, const std::string& name,
 void dset_ascii_write_vector(const std::string& prefix, const std::string& name, const std::string& tag,
                              const cell_array<float>& u, const cell_array<float>& v);
 
+std::string dset_ascii_file(const std::string& prefix, const std::string& tag);  // into which these two write
+
 }  // namespace kor

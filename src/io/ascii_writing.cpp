@@ -6,6 +6,7 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/text_output.h"
@@ -41,6 +42,7 @@ std::string value_field(float value) { return scientific(value, 12, 5); }
 // Takes the closing line away, whatever line end it has; the next step goes in its place.
 void reopen_dataset(const std::string& file) {
     constexpr std::uintmax_t tail_size = 80;
+    note_output(file);
     const std::filesystem::path path = system_path(file);
     std::error_code error;
     const std::uintmax_t size = std::filesystem::file_size(path, error);
@@ -56,6 +58,7 @@ void reopen_dataset(const std::string& file) {
 }
 
 bool names_file(const std::string& super, const std::string& quoted_name) {
+    const reading_back own_list;
     text_stream in(super);
     std::string_view line;
     while (in.next_line(line))
@@ -66,13 +69,14 @@ bool names_file(const std::string& super, const std::string& quoted_name) {
 template <class PointLine>
 void write_step(const std::string& prefix, const std::string& name, const std::string& tag,
                 const char* block_card, PointLine line_of) {
-    const std::string file = trimmed(prefix) + "_" + trimmed(tag) + ".dat", super = super_file(prefix);
+    const std::string file = dset_ascii_file(prefix, tag), super = super_file(prefix);
     const bool at_start = timing.time_hrs < 1e-6f;
     const bool first_write =
         std::find(out.ascii_files.begin(), out.ascii_files.end(), file) == out.ascii_files.end();
     const bool anew = at_start || (first_write && hotstart.cold_start) || !file_exists(file);
     const int n = point_count();
 
+    if (!anew && first_write && same_file(file, hotstart.ic_file)) note_continued(file);
     if (!anew) reopen_dataset(file);
     text_output dataset(file, anew ? text_output::anew : text_output::at_end);
     if (anew) {
@@ -101,6 +105,10 @@ void write_step(const std::string& prefix, const std::string& name, const std::s
 }
 
 }  // namespace
+
+std::string dset_ascii_file(const std::string& prefix, const std::string& tag) {
+    return trimmed(prefix) + "_" + trimmed(tag) + ".dat";
+}
 
 void super_file_create(const std::string& prefix) {
     text_output file(super_file(prefix));

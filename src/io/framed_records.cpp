@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/text.h"
 
 namespace kor {
@@ -11,6 +12,7 @@ namespace kor {
 static_assert(std::endian::native == std::endian::little);
 
 framed_record_reader::framed_record_reader(const std::string& file, std::endian order) : order_(order) {
+    note_input(file);
     std::error_code ignored;
     if (std::filesystem::is_regular_file(system_path(file), ignored))
         file_.open(system_path(file), std::ios::in | std::ios::binary);

@@ -129,11 +129,11 @@ void tsd_write_row(const std::string& file, int n, float time, const array1<floa
     for (int i = 1; i <= n; ++i) {
         line += fixed(values(i), 11, 4);
         if (i % values_per_line == 0 && i < n) {
-            out.line(line);
+            out.numbers(line);
             line.clear();
         }
     }
-    out.line(line);
+    out.numbers(line);
     out.close();
 }
 

@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "base/result_check.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "io/ascii_datasets.h"
 #include "io/datasets.h"
+#include "state/flow_state.h"
 #include "state/output_state.h"
 
 namespace kor {
@@ -30,16 +32,38 @@ void append(dataset_table& table, const dataset_table& more) {
     table.insert(table.end(), more.begin(), more.end());
 }
 
+namespace {
+
+struct row_values {
+    std::vector<cell_array<float>> components;
+    bool sound = true;
+};
+
+// Checked in the cells that count.
+row_values values_for(const dataset_row& row, const std::string& file) {
+    row_values result;
+    for (const cell_field& component : row.components) {
+        const cell_array<float>& values = result.components.emplace_back(component.values());
+        for (int i = 1; i <= grid.ncells && result.sound && !row.may_be_no_number; ++i)
+            result.sound = std::isfinite(values(i)) || (row.cells == wet_cells && flow.iwet(i) == 0);
+    }
+    if (!result.sound) report_no_number(file, row.name);
+    return result;
+}
+
+}  // namespace
+
 bool write_datasets(const dataset_table& table, const std::string& file, const std::string& group,
                     float time) {
     bool all_written = true;
     for (const dataset_row& row : table) {
         if (!row.wanted) continue;
-        const cell_array<float> first = row.components[0].values();
-        all_written &= row.components.size() == 1
-                           ? dset_write_scalar(file, group, row.name, first, row.units, time, row.cells)
-                           : dset_write_vector(file, group, row.name, first, row.components[1].values(),
-                                               row.units, time, row.cells);
+        const auto [values, sound] = values_for(row, file);
+        all_written &= sound;
+        all_written &=
+            values.size() == 1
+                ? dset_write_scalar(file, group, row.name, values[0], row.units, time, row.cells)
+                : dset_write_vector(file, group, row.name, values[0], values[1], row.units, time, row.cells);
     }
     return all_written;
 }
@@ -48,11 +72,11 @@ void write_text_datasets(const dataset_table& table) {
     for (const dataset_row& row : table) {
         if (!row.wanted || row.tag.empty()) continue;
         const std::string& name = row.text_name.empty() ? row.name : row.text_name;
-        const cell_array<float> first = row.components[0].values();
-        if (row.components.size() == 1)
-            dset_ascii_write_scalar(case_prefix(), name, row.tag, first);
+        const auto values = values_for(row, dset_ascii_file(case_prefix(), row.tag)).components;
+        if (values.size() == 1)
+            dset_ascii_write_scalar(case_prefix(), name, row.tag, values[0]);
         else
-            dset_ascii_write_vector(case_prefix(), name, row.tag, first, row.components[1].values());
+            dset_ascii_write_vector(case_prefix(), name, row.tag, values[0], values[1]);
     }
 }
 

@@ -54,13 +54,14 @@ struct dataset_row {
     std::vector<cell_field> components;  // one, or the two of a vector along the grid's axes
     std::string tag = "";                // ends the name of its text file; empty: it has none
     std::string text_name = "";          // its name in there, if that is another
+    bool may_be_no_number = false;       // as in the dump of a failed step
 };
 using dataset_table = std::vector<dataset_row>;
 
 void append(dataset_table& table, const dataset_table& more);
 
 // Adds a step at a time, h, to every wanted dataset below a group, whose name ends with "/". False, after a
-// warning, when one could not be written.
+// warning, when one could not be written or holds a value that is no number.
 bool write_datasets(const dataset_table& table, const std::string& file, const std::string& group,
                     float time);
 // The same at the present time for those that have a text file.

@@ -98,6 +98,7 @@ void diag_output() {
     if (sed.calc_sedtrans) append(dump, sediment_dump());
     if (steer.have_wave_sim) append(dump, wave_dump());
     dump.push_back(wind_dump());
+    for (dataset_row& row : dump) row.may_be_no_number = true;
     write_datasets(dump, out.diag_file, trimmed(out.sim_label) + "_diag/", timing.time_hrs);
     if (grid.ncells_mesh > 0) write_text_datasets(dump);
 }

@@ -17,10 +17,12 @@ void diag_output();   // the fields of a step that failed
 void hotstart_default();
 bool hotstart_cards(text_stream& cards, const std::string& card);
 void hotstart_print();
-void hotstart_prepare();  // once the cards are read: a cold start does not continue an old hot-start file
-void ic_read();           // initial-condition or hot-start file
-void hotstart_init();     // the state that follows from it
-void hotstart_write();    // acts when its time has come
+void hotstart_prepare();  // once the cards are read
+// Once the whole set-up has succeeded: an old state must not pass for one of this cold start.
+void hotstart_remove_old();
+void ic_read();         // initial-condition or hot-start file
+void hotstart_init();   // the state that follows from it
+void hotstart_write();  // acts when its time has come
 void hotstart_write_now();
 
 void stat_default();

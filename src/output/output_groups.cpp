@@ -6,11 +6,13 @@
 
 #include "base/card_values.h"
 #include "base/fixed_text.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "datafile/calendar.h"
 #include "io/ascii_datasets.h"
 #include "output/dataset_table.h"
+#include "output/hotstart/hotstart.h"
 #include "output/output.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -161,6 +163,21 @@ void check_output_folder() {
         diag_print_error("Could not find the output folder: ", "  " + folder, "  Card: OUTPUT_PATH");
 }
 
+// All of them before the first is removed, and long before the last is written.
+void note_files() {
+    const auto note_data_file = [](const std::string& file) {
+        if (!hotstart.cold_start) note_if_continued(file);
+        note_output(file);
+    };
+    note_output(out.diag_file);
+    if (hotstart.cold_start || out.cell_area_output) note_data_file(out.sol_file);
+    for (const output_group& group : out.groups)
+        if (group.on) note_data_file(group.file);
+    const stat_state& s = statistics;
+    if (hotstart.cold_start || s.global.on || s.flow.on || s.sediment.on || s.salinity.on)
+        note_data_file(s.stat_file);
+}
+
 void remove_old_file(const std::string& file) {
     file_delete(file);
     if (file_exists(file)) diag_print_error("Could not access output file ");
@@ -198,6 +215,7 @@ void output_init() {
     for (int g = 1; g <= output_group_count; ++g) take_times(g);
     lend_times();
     check_output_folder();
+    note_files();
     remove_old_files();
     write_grid_datasets();
     warn_missing_datasets();

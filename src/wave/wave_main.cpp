@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "base/held_log.h"
+#include "base/run_files.h"
 #include "state/flow_state.h"
 #include "state/output_state.h"
 #include "wave/input/field_files.h"
@@ -70,6 +72,21 @@ void join_flow_clock(wave_files& files) {
     wave.saved_hours = timing.time_sec_dp / 3600.0;
     files.wind.skip_for_warm_start(wave.spectra_skipped);
     files.output.earlier_stamps = files.spectra.skip_for_warm_start(wave.spectra_skipped);
+}
+
+// The wind writes its counter before the other fields are read.
+void open_wind(wave_files& files) {
+    const possible_inputs fields({wave.curr_file, wave.level_file, wave.mud_file, wave.fric_file,
+                                  wave.fref_file, wave.bref_file, wave.spec2_file});
+    files.wind.open(files.label);
+}
+
+// These are first opened after the text files of the results.
+void note_late_files() {
+    if (!wave_is_steered() && wave.icur >= 1) note_input(wave.curr_file);
+    note_input("block.dat");
+    note_input("simgrid.dat");
+    if (wave.izelb >= 1) note_output(wave.zelb_file);
 }
 
 // ---- One pass
@@ -220,9 +237,10 @@ void wave_set_up() {
     text_stream spectra = open_input(wave.spec_file, sim_name);
     text_stream depths = open_input(wave.dep_file, sim_name);
     text_stream structures = wave_open_structures();
-    files.wind.open(files.label);
+    open_wind(files);
     wave_read_options(options);
     if (files.label.labelled) wave.izelb = 0;
+    note_late_files();
     if (wave.iprp == waves_alone || wave.iwnd == 1) wave.wind_found = false;
 
     wave_read_depth(depths);
@@ -240,6 +258,7 @@ void wave_set_up() {
     files.output.open_fields(files.label);
     files.output.open_points(files.label);
     files.output.flush();
+    log_release();
 }
 
 void wave_main() {
@@ -249,6 +268,7 @@ void wave_main() {
         run_spectrum(*open_files);
         return;
     }
+    if (!run_spectrum(*open_files)) open_files->spectra.stop_without_spectrum();
     while (run_spectrum(*open_files)) continue;
     open_files.reset();
 }

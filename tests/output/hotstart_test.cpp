@@ -92,13 +92,10 @@ TEST_F(HotStart, AFailedWriteKeepsTheLastState) {
     EXPECT_EQ(files(), 1u);
 
     hotstart.hotstart_write_on = true;
-    hotstart_prepare();
+    hotstart_remove_old();
     EXPECT_EQ(files(), 1u);
     hotstart.cold_start = true;
-    EXPECT_TRUE(has(fatal_message(hotstart_prepare), "DURATION_RUN"));
-    EXPECT_EQ(files(), 1u);
-    timing.duration_given = true;
-    hotstart_prepare();
+    hotstart_remove_old();
     EXPECT_EQ(files(), 0u);
 }
 

@@ -1,6 +1,7 @@
 // Completes parent simulations and the boundaries that lie in them: the parent's grid and clock, and for
 // every boundary cell its place in that grid.
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/text.h"
 #include "boundary/nesting/nested_solution.h"
 #include "boundary/nesting/nesting.h"
@@ -136,9 +137,11 @@ void bound_setup(bnd_parent_rec& parent) {
         setup_flow_parent(parent);
     else
         setup_adcirc_parent(parent);
+    note_input(parent.wse_sol_file);  // the solutions are opened in the first step
     parent.wse_times.alloc(parent.torder + 1);
     parent.wse_buf.alloc(parent.npar, parent.torder + 1);
     if (!parent.need_vel) return;
+    note_input(parent.vel_sol_file);
     parent.vel_times.alloc(parent.vel_torder + 1);
     parent.u_buf.alloc(parent.npar, parent.vel_torder + 1);
     parent.v_buf.alloc(parent.npar, parent.vel_torder + 1);

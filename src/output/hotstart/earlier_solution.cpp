@@ -4,6 +4,7 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "datafile/zelb.h"
 #include "output/dataset_table.h"
 #include "output/hotstart/hotstart.h"
@@ -56,6 +57,16 @@ void check_group(const output_group& group, const dataset_table& datasets, float
 }
 
 }  // namespace
+
+void note_if_continued(const std::string& name) {
+    const reading_back earlier_results;
+    zl_file file;
+    zl_group results;
+    zl_id status = 0;
+    zelb_open_file(name, zelb_read_only, file, status);
+    if (status >= 0) zelb_open_group(file, solution_group(), results, status);
+    if (status >= 0 || same_file(name, hotstart.ic_file)) note_continued(name);
+}
 
 void check_solution_files() {
     const float last_time = last_solution_time();

@@ -56,6 +56,9 @@ void hotstart_read();                            // from a data file
 void hotstart_read_sediment(saved_state& file);  // its bed and concentrations
 void ic_read_ascii();                            // from a text file
 
+// A data file to which a hot start adds its results is no input if it holds those of an earlier run, or the
+// initial condition.
+void note_if_continued(const std::string& name);
 // Stops the run when a solution file that it would go on with is damaged or belongs to another grid.
 void check_solution_files();
 // The last time in the water-level file, h; -1 when it has none.

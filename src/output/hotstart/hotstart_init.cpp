@@ -6,6 +6,7 @@
 #include "base/calendar.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "flow/flow.h"
@@ -131,6 +132,7 @@ void set_equilibrium_concentrations() {
 }  // namespace
 
 void hotstart_init() {
+    const reading_back earlier_results;
     set_clock();
     pass_written_times();
     warn_of_later_results();

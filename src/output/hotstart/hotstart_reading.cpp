@@ -2,6 +2,7 @@
 // in the same layout. What the file does not hold stays as the initialisation has made it.
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
 #include "state/flow_state.h"
@@ -98,6 +99,7 @@ void hotstart_read() {
 void ic_read() {
     if (!file_exists(hotstart.ic_file))
         diag_print_error("Unable to find Initial Condition File: ", hotstart.ic_file);
+    const reading_back states_and_solutions;
     check_solution_files();
     if (fileext(hotstart.ic_file).starts_with("h5")) {
         hotstart_read();

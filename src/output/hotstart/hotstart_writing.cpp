@@ -5,11 +5,12 @@
 #include "base/fixed_text.h"
 #include "base/interruption.h"
 #include "base/messages.h"
-#include "flow/flow.h"
+#include "base/run_files.h"
 #include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
 #include "output/solution/solution_datasets.h"
+#include "state/flow_state.h"
 #include "state/output_state.h"
 #include "state/sal_state.h"
 #include "state/sed_state.h"
@@ -56,6 +57,8 @@ bool is_due() {
 }  // namespace
 
 void hotstart_prepare() {
+    note_state_files(hotstart.cold_start ? "" : hotstart.ic_file,
+                     hotstart.hotstart_write_on ? hotstart.hotstart_file : "");
     if (!hotstart.hotstart_write_on) return;
     // The first state may be hours of computing away.
     const std::string folder = filepath(hotstart.hotstart_file);
@@ -63,9 +66,10 @@ void hotstart_prepare() {
     if (!folder.empty() && !std::filesystem::is_directory(system_path(folder), error))
         diag_print_error("Could not find the folder of the hot-start file: ", "  " + hotstart.hotstart_file,
                          "  Card: HOT_START_OUTPUT_FILE");
-    if (!hotstart.cold_start) return;
-    check_duration();  // a run that cannot begin removes nothing
-    file_delete(hotstart.hotstart_file);
+}
+
+void hotstart_remove_old() {
+    if (hotstart.hotstart_write_on && hotstart.cold_start) file_delete(hotstart.hotstart_file);
 }
 
 void hotstart_write() {

@@ -12,12 +12,12 @@ void append_record(const std::string& file, const std::vector<float>& values) {
     std::string line = " " + fixed(timing.time_hrs, 10, 4);
     for (std::size_t n = 0; n < values.size(); ++n) {
         if (n > 0 && n % values_per_line == 0) {
-            series.line(line);
+            series.numbers(line);
             line.clear();
         }
         line += " " + scientific(values[n], 11, 4);
     }
-    series.line(line);
+    series.numbers(line);
     series.close();
 }
 

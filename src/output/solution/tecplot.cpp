@@ -32,7 +32,7 @@ void write_block(text_output& out, const cell_array<float>& values) {
     for (int i = 1; i <= grid.ncells_total; ++i) {
         line += free_form(values(i)) + ' ';
         if (i % values_per_line != 0 && i < grid.ncells_total) continue;
-        out.line(line);
+        out.numbers(line);
         line.clear();
     }
 }

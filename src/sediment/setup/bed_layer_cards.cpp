@@ -90,7 +90,7 @@ void read_composition_input(text_stream& cards) {
 }
 
 void read_fractions_dataset(text_stream& cards) {
-    card_read(cards, sed.bed_frac_file, sed.bed_frac_path);
+    card_read_input(cards, sed.bed_frac_file, sed.bed_frac_path);
     specify_every_layer(comp_fractions_dataset);
     sed.single_grain_size = false;
 }
@@ -114,7 +114,7 @@ void give_thickness(sed_bed_layer& layer, float thickness) {
 }
 
 void take_thickness_dataset(text_stream& cards, sed_bed_layer& layer) {
-    card_read(cards, layer.thick_file, layer.thick_path);
+    card_read_input(cards, layer.thick_file, layer.thick_path);
     layer.thick_kind = thick_dataset;
 }
 

@@ -2,6 +2,8 @@
 #include "sediment/setup/sed_card_reading.h"
 
 #include "base/fixed_text.h"
+#include "base/run_files.h"
+#include "base/run_state.h"
 
 namespace kor {
 
@@ -18,8 +20,13 @@ card_entry keyword_card(std::vector<std::string_view> names, int& code, const ke
     return {std::move(names), [&](text_stream& cards) { code = words.code(card_word(cards), code); }};
 }
 
+void card_read_input(text_stream& cards, std::string& file, std::string& path) {
+    card_read(cards, file, path);
+    note_input(beside_card_file(file));
+}
+
 card_entry file_and_path_card(std::vector<std::string_view> names, std::string& file, std::string& path) {
-    return {std::move(names), [&](text_stream& cards) { card_read(cards, file, path); }};
+    return {std::move(names), [&](text_stream& cards) { card_read_input(cards, file, path); }};
 }
 
 int card_count(text_stream& cards, int least, int most) {

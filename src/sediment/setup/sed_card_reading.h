@@ -40,4 +40,7 @@ int card_class_count(text_stream& cards);
 std::vector<float> card_list_or_none(text_stream& cards, int count);
 std::vector<float> card_list(text_stream& cards, int count);
 
+// A file that the set-up will read, and a path inside it.
+void card_read_input(text_stream& cards, std::string& file, std::string& path);
+
 }  // namespace kor

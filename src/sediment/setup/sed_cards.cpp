@@ -39,7 +39,7 @@ card_entry start_time_card(std::vector<std::string_view> names, float& hours) {
 
 // The last card's file holds for all strings.
 card_entry cellstring_card(std::string_view name, std::string& file, std::vector<std::string>& paths) {
-    return {{name}, [&](text_stream& cards) { card_read(cards, file, paths.emplace_back()); }};
+    return {{name}, [&](text_stream& cards) { card_read_input(cards, file, paths.emplace_back()); }};
 }
 
 void read_formulation(text_stream& cards) {

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "base/run_files.h"
 #include "base/text.h"
 #include "base/text_output.h"
 #include "wave/input/reading.h"
@@ -28,6 +29,7 @@ int completed_cycles(const std::string& counter_file, const cycle_label& label,
                      const char* first_cycle_message) {
     constexpr int most_cycles = 100'000'000;
     if (!file_exists(counter_file)) return 0;
+    const reading_back counter;
     text_stream in(counter_file);
     int cycles = 0;
     if (read_free(in, cycles) != read_status::ok || cycles > most_cycles)

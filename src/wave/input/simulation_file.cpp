@@ -5,6 +5,7 @@
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/input/wave_input.h"
+#include "wave/wave.h"
 #include "wave/wave_messages.h"
 
 namespace kor {
@@ -52,18 +53,31 @@ bool read_placement(std::string_view line) {
 }
 
 // Without a name of its own the data file is named after the case: after the file of the last keyword.
-void read_file_names(text_stream& in) {
+void read_file_names(text_stream& in, wave_file_names& names) {
     bool zelb_named = false;
     for (std::string_view line; in.next_line(line);) {
         const auto* entry = std::ranges::find_if(
             file_keywords, [&](const file_keyword& known) { return line.starts_with(known.keyword); });
         const std::string name = without_folder(columns(line, 7, 186));
         if (entry == std::end(file_keywords) || name.empty()) continue;
-        wave.*entry->name = name;
+        names.*entry->name = name;
         zelb_named = zelb_named || entry->name == &wave_file_names::zelb_file;
         const std::size_t dot = name.find('.');
-        if (!zelb_named) wave.zelb_file = name.substr(0, dot == std::string::npos ? 0 : dot) + "_out.h5";
+        if (!zelb_named) names.zelb_file = name.substr(0, dot == std::string::npos ? 0 : dot) + "_out.h5";
     }
+}
+
+// They lie beside the simulation file, whose first line has been read.
+wave_file_names files_of_simulation(text_stream& in, std::string_view first_line) {
+    wave_file_names names;
+    const std::string word = columns(first_line, 1, 10);
+    if (word.starts_with("QORBEL") || word.starts_with("TUNDA") || word.starts_with("KOR"))
+        read_file_names(in, names);
+
+    const std::string folder = in.name().substr(0, in.name().rfind('/') + 1);
+    for (const file_keyword& entry : file_keywords)
+        names.*entry.name = folder + without_folder(names.*entry.name);
+    return names;
 }
 
 }  // namespace
@@ -87,13 +101,18 @@ void wave_sim_read(const std::string& name) {
                            "  " + quoted_line(in));
         return;
     }
-    const std::string word = columns(line, 1, 10);
-    if (word.starts_with("QORBEL") || word.starts_with("TUNDA") || word.starts_with("KOR"))
-        read_file_names(in);
+    static_cast<wave_file_names&>(wave) = files_of_simulation(in, line);
+}
 
-    const std::string folder = name.substr(0, name.rfind('/') + 1);
-    for (const file_keyword& entry : file_keywords)
-        wave.*entry.name = folder + without_folder(wave.*entry.name);
+std::vector<std::string> wave_possible_inputs() {
+    if (!wave_is_steered() || !file_exists(wave_sim_path())) return {};
+    text_stream in(wave_sim_path());
+    std::string_view first_line;
+    in.next_line(first_line);
+    const wave_file_names f = files_of_simulation(in, first_line);
+    return {f.opts_file, f.dep_file,  f.spec_file, f.spec2_file, f.struc_file, f.mud_file,
+            f.fric_file, f.fref_file, f.bref_file, f.wind_file,  "std.dat",    "struct.dat",
+            "wind.dat",  "nest.dat",  "block.dat", "simgrid.dat"};
 }
 
 }  // namespace kor

@@ -168,6 +168,16 @@ bool spectrum_input::next_spectrum() {
     return true;
 }
 
+void spectrum_input::stop_without_spectrum() const {
+    message_lines lines = {"No spectrum was computed: ", "  File: " + file_->text().name()};
+    if (cycles_read_ <= 1)
+        lines.push_back("  It holds none behind its frequencies");
+    else
+        lines.insert(lines.end(), {"  The counter nest1.dat says that earlier runs have used all its spectra",
+                                   "  Delete nest1.dat to begin with the first"});
+    diag_print_error(lines);
+}
+
 void spectrum_input::next_second_sea() {
     if (read_or_begin_again(*second_) == reading::ended) stop_cut_short(*second_);
     const spectrum_record& first = records_[0];

@@ -25,6 +25,7 @@ class spectrum_input {
     // run.
     bool next_spectrum();
     void next_second_sea();
+    [[noreturn]] void stop_without_spectrum() const;  // when not even the first was there
 
     // One record, or one for each nest point.
     const std::vector<spectrum_record>& records() const { return records_; }

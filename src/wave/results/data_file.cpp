@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/result_check.h"
+#include "base/run_files.h"
 #include "base/text.h"
 #include "datafile/zelb.h"
 #include "state/flow_state.h"
@@ -85,6 +87,8 @@ bool write_step(zl_id parent, const wave_dataset& dataset, bool anew) {
         if (kept == records_kept::with_this_one) return true;
         anew = kept == records_kept::none;
     }
+    if (!std::ranges::all_of(dataset.values, [](float value) { return std::isfinite(value); }))
+        report_no_number(wave.zelb_file, dataset.name);
     zl_group group = open_or_create_dataset(parent, dataset, anew);
     zl_id status = 0;
     if (wave_is_steered()) zelb_write_reftime(group, timing.ref_julian, status);
@@ -101,6 +105,7 @@ void warn_not_written(const std::string& path) {
 }
 
 bool remove_old_file() {
+    note_output(wave.zelb_file);
     std::error_code error;
     std::filesystem::remove(system_path(wave.zelb_file), error);
     if (!error) return true;

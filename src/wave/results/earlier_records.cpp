@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/text.h"
 #include "wave/wave_stamp.h"
 
@@ -50,6 +51,7 @@ bool read_record(std::istream& in, std::size_t lines, std::string& first_line) {
 
 records_kept keep_earlier_records(const std::string& file, const record_layout& layout,
                                   const std::vector<int>& stamps) {
+    note_output(file);
     std::ifstream in(system_path(file));
     if (!in || !pass_header(in, layout.header)) return records_kept::none;
     std::streamoff size = 0;

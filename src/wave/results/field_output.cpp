@@ -77,7 +77,7 @@ void write_dissipation_and_forcing(wave_text_files& files) {
                 wave.orientation().vec_to_file({wave.rs_gradx(i, j), wave.rs_grady(i, j)});
             line += free_record(force.x + 0.0f, force.y + 0.0f);  // no negative zeros
         }
-        files.forcing->line(line);
+        files.forcing->numbers(line);
     });
 }
 

@@ -176,7 +176,7 @@ void write_observations(wave_text_files& files) {
                                    fixed(wave.wv_height(i, j), 8, 3);
         ++point;
         if (files.spectra) write_spectrum(*files.spectra, header, point);
-        if (files.table) files.table->line(table_line(cell, i, j));
+        if (files.table) files.table->numbers(table_line(cell, i, j));
     }
 }
 
@@ -199,8 +199,8 @@ void write_point_table() {
         for (int n = 1; n <= ny; ++n) {
             const double x = x0 + (m - 0.5) * spacing, y = y0 + (n - 0.5) * spacing;
             const double p = x - wave.wave_origin_x, q = y - wave.wave_origin_y;
-            out.line(fixed(x, 12, 3) + fixed(y, 12, 3) +
-                     interpolated_waves(xc, yc, p * c + q * s, q * c - p * s));
+            out.numbers(fixed(x, 12, 3) + fixed(y, 12, 3) +
+                        interpolated_waves(xc, yc, p * c + q * s, q * c - p * s));
         }
     out.close();
 }

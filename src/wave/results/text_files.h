@@ -51,7 +51,7 @@ void write_in_lines(text_output& out, std::span<const float> values, std::size_t
     for (std::size_t n = 1; n <= values.size(); ++n) {
         line += format(values[n - 1]);
         if (n % per_line != 0 && n < values.size()) continue;
-        out.line(line);
+        out.numbers(line);
         line.clear();
     }
 }

@@ -1,0 +1,96 @@
+#include "base/run_files.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/held_log.h"
+#include "base/messages.h"
+#include "base/text.h"
+
+namespace kor {
+
+namespace {
+
+// Names are kept, and their files looked up at each comparison: a file may be replaced during the run, and
+// the system gives the number of a removed file to the next new one.
+using file_names = std::vector<std::string>;
+
+struct watched_files {
+    file_names inputs, possible_inputs, initial_state, outputs, continued;
+};
+std::optional<watched_files> watched;
+int own_readers = 0;
+
+bool has_name(const file_names& names, const std::string& name) {
+    return std::ranges::find(names, name) != names.end();
+}
+
+// The name under which the list has this file; null when it has not.
+const std::string* find_file(const file_names& names, const std::string& name) {
+    const auto found =
+        std::ranges::find_if(names, [&](const std::string& other) { return same_file(name, other); });
+    return found == names.end() ? nullptr : &*found;
+}
+
+[[noreturn]] void stop_at_clash(const std::string& input, const std::string& output) {
+    log_keep_out_of(input);
+    diag_print_error("A result of this run would take the place of one of its inputs: ", "  Input:  " + input,
+                     "  Result: " + output, "  Give one of them another name");
+}
+
+void check_not_written(const std::string& input) {
+    if (const std::string* output = find_file(watched->outputs, input)) stop_at_clash(input, *output);
+}
+
+}  // namespace
+
+file_watch::file_watch() { watched.emplace(); }
+file_watch::~file_watch() { watched.reset(); }
+
+void note_input(std::string_view given) {
+    if (!watched || own_readers > 0) return;
+    const std::string name = trimmed(given);
+    if (has_name(watched->inputs, name) || !file_exists(name) || find_file(watched->continued, name)) return;
+    check_not_written(name);
+    watched->inputs.push_back(name);
+}
+
+void note_output(std::string_view given) {
+    if (!watched) return;
+    const std::string name = trimmed(given);
+    if (has_name(watched->outputs, name)) return;  // inputs since then have been compared with it
+    for (const file_names* inputs : {&watched->inputs, &watched->possible_inputs, &watched->initial_state})
+        if (const std::string* input = find_file(*inputs, name)) stop_at_clash(*input, name);
+    watched->outputs.push_back(name);
+}
+
+void note_state_files(std::string_view initial, std::string_view saved) {
+    if (!watched) return;
+    check_not_written(trimmed(initial));
+    note_output(saved);
+    watched->initial_state = {trimmed(initial)};
+}
+
+void note_continued(std::string_view name) {
+    if (!watched) return;
+    for (file_names* inputs : {&watched->inputs, &watched->initial_state})
+        std::erase_if(*inputs, [&](const std::string& input) { return same_file(name, input); });
+    watched->continued.push_back(trimmed(name));
+}
+
+reading_back::reading_back() { ++own_readers; }
+reading_back::~reading_back() { --own_readers; }
+
+possible_inputs::possible_inputs(std::vector<std::string> names) {
+    if (watched) watched->possible_inputs = std::move(names);
+}
+possible_inputs::~possible_inputs() {
+    if (watched) watched->possible_inputs.clear();
+}
+
+bool same_file(std::string_view name, std::string_view other) {
+    std::error_code ignored;
+    return std::filesystem::equivalent(system_path(name), system_path(other), ignored);
+}
+
+}  // namespace kor
