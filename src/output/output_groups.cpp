@@ -14,6 +14,7 @@
 #include "output/dataset_table.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
+#include "output/solution/solution_datasets.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
 #include "state/sal_state.h"
@@ -171,8 +172,13 @@ void note_files() {
     };
     note_output(out.diag_file);
     if (hotstart.cold_start || out.cell_area_output) note_data_file(out.sol_file);
-    for (const output_group& group : out.groups)
-        if (group.on) note_data_file(group.file);
+    for (int g = 1; g <= output_group_count; ++g) {
+        if (!out.groups(g).on) continue;
+        note_data_file(out.groups(g).file);
+        if (!out.super_files_output || !hotstart.cold_start) continue;
+        for (const dataset_row& row : solution_datasets(g))
+            if (row.wanted && !row.tag.empty()) note_output(dset_ascii_file(case_prefix(), row.tag));
+    }
     const stat_state& s = statistics;
     if (hotstart.cold_start || s.global.on || s.flow.on || s.sediment.on || s.salinity.on)
         note_data_file(s.stat_file);

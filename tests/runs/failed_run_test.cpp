@@ -48,6 +48,14 @@ TEST_F(ChannelAtRest, GoesOnWhenTheDiskIsFullButEndsAsAFailure) {
     EXPECT_LT(times.size(), 101u);
 }
 
+TEST_F(ChannelAtRest, EndsAsAFailureWhenAResultIsNoNumber) {
+    const program_run result =
+        run("DURATION_RUN 2 min\nTIME_LIST_1 1 0 2 1 min\nVEL_OUT_TIMES_LIST 1\n"
+            "NORM_BED_ROUGH_OUTPUT ON\nLINEAR_FRICTION_COEF_CONSTANT -1\n");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(says(result, "are no numbers:\n  File: case_sol.h5, dataset Norm_Rough\n")) << result.console;
+}
+
 TEST_F(ChannelAtRest, StopsAtAFrictionThatIsMissingOrOfAnotherGrid) {
     const std::string cards = "DURATION_RUN 0\nMANNINGS_N_DATASET fields.h5 \"Fields/Manning\"\n";
     channel.write(folder, [](double) { return 2.0; });

@@ -260,6 +260,27 @@ TEST_F(WaveRun, SpectrumCutShortKeepsTheEarlierResults) {
     EXPECT_EQ(numbers_in(read("case.wav")).size(), 3 + 91u);
 }
 
+TEST_F(WaveRun, RunThatWouldGiveNoFieldStops) {
+    const auto expect_stop = [&](const char* message) {
+        const program_run run = run_kor(folder, "case.sim");
+        EXPECT_EQ(run.status, 1);
+        EXPECT_TRUE(contains(run.console, message)) << run.console;
+    };
+    const test_sea sea;
+    options("izelb -1");
+    expect_stop("case.std gives -1");
+
+    options("");
+    write("case.eng", sea.header());
+    expect_stop("File: case.eng\n  It holds none");
+
+    options("ibnd 1");
+    write("case.eng", sea.header("1 0") + sea.record("1 0 0 0.1 0 0 25 1"));
+    run_program();
+    write("nest1.dat", "1\n");
+    expect_stop("File: case.eng\n  The counter nest1.dat");
+}
+
 TEST_F(WaveRun, DataFileThatCannotBeReplacedFailsTheRun) {
     options("izelb 1");
     write("case_out.h5/in the way", "");

@@ -1,0 +1,111 @@
+// No run loses an input to a result of the same name, and none takes its own files for inputs.
+#include <gtest/gtest.h>
+
+#include "channel_grids.h"
+#include "support/program_run.h"
+#include "support/wave_case.h"
+
+namespace kor {
+namespace {
+
+// A channel at rest, and a wave simulation beside it.
+struct KeptInputs : testing::Test, wave_case {
+    KeptInputs() {
+        channel.write(folder, [](double) { return 2.0; });
+        channel.write_field(folder, "Manning", [](double) { return 0.02; });
+    }
+    program_run run_flow(const std::string& cards, const std::string& before = "") const {
+        write("case.korcards", channel.cards + std::string(common_cards) + cards + "\nEND_PARAMETERS\n");
+        return run_kor(folder, "case.korcards", "", before);
+    }
+    void expect_kept(const std::string& file, const std::function<program_run()>& run) const {
+        const std::string input = read(file);
+        ASSERT_FALSE(input.empty()) << file;
+        const program_run result = run();
+        EXPECT_EQ(result.status, 1) << file;
+        EXPECT_EQ(count_of(result.console, "would take the place of one of its inputs"), 1) << result.console;
+        EXPECT_TRUE(read(file) == input) << file;
+    }
+    void copy(const std::string& from, const std::string& to) const { write(to, read(from)); }
+
+    const channel_grid& channel = channel_grids()[1];
+    static constexpr const char* common_cards =
+        "KOR_VERSION 4.1\nHYDRO_TIMESTEP 1 min\nDURATION_RUN 2 min\nTIME_LIST_1 1 0 4 1 min\n"
+        "WSE_OUT_TIMES_LIST 1\nHOT_START_TIME 2 min\n";
+    static constexpr const char* steering = "WAVE_SIM_FILE case.sim\nSTEERING_INTERVAL 1 min\n";
+};
+
+TEST_F(KeptInputs, OfTheFlow) {
+    const auto friction = [](const std::string& file) {
+        return "MANNINGS_N_DATASET \"" + file + "\" \"Fields/Manning\"\n";
+    };
+    const struct {
+        std::string file, cards, before = "";
+    } cases[] = {
+        {"case_wse.h5", friction("./case_wse.h5")},
+        {"case_wse.h5", friction("case_wse.h5") + "INITIAL_CONDITION_FILE fields.h5"},
+        {"case_stat.h5", friction("soft.h5"), "ln -s case_stat.h5 soft.h5; "},
+        {"Hot_Start.h5", friction("hard.h5"), "ln Hot_Start.h5 hard.h5; "},
+        {"KOR_DIAG.txt", friction("log.h5"), "ln -s KOR_DIAG.txt log.h5; "},
+        {"case_diag.h5", "INITIAL_CONDITION_FILE case_diag.h5"},
+        {"state.h5", "DIAGNOSTIC_FILE state.h5\nINITIAL_CONDITION_FILE state.h5\nHOT_START_FILE state.h5"},
+    };
+    for (const auto& c : cases) {
+        copy("fields.h5", c.file);
+        expect_kept(c.file, [&] { return run_flow(c.cards, c.before); });
+        std::filesystem::remove(folder.file(c.file));
+    }
+    expect_kept("case.tel", [&] { return run_flow("DIAGNOSTIC_FILE case.tel"); });
+}
+
+TEST_F(KeptInputs, OfTheWaves) {
+    const std::string sim = read("case.sim");
+    const struct {
+        const char *file, *names, *options;
+        bool steered = false;
+    } cases[] = {
+        {"nest.out", "SPEC  nest.out", "inest 1 3 3"},
+        {"case.wav", "CURR  case.wav", "icur 1"},
+        {"block.dat", "WAVE  block.dat", ""},
+        {"case.dep", "ZELB  case.dep", "izelb 1"},
+        {"case.tel", "ZELB  case.tel", "izelb 1", true},
+        {"case_sol.h5", "SPEC  case_sol.h5", "", true},
+    };
+    for (const auto& c : cases) {
+        if (read(c.file).empty()) copy("case.eng", c.file);
+        write("case.sim", sim + c.names + "\n");
+        options(c.options);
+        expect_kept(c.file, [&] { return c.steered ? run_flow(steering) : run_kor(folder, "case.sim"); });
+        std::filesystem::remove(folder.file("block.dat"));
+    }
+}
+
+TEST_F(KeptInputs, DoNotIncludeWhatARunReadsBack) {
+    // The simulation names a file that its options do not read, and writes one that a nested run would.
+    write("case.sim", read("case.sim") + "CURR  case.wav\nNEST  nest.dat\n");
+    options("inest 1 3 3");
+    const std::string outputs =
+        std::string(steering) +
+        "GLOBAL_SUPER_FILES ON\nGLOBAL_STATISTICS 0 4 1 min\nDIAGNOSTIC_FILE log.txt\n"
+        "SAVE_POINT P 0 50 50 HYDRO\n";
+    const std::string longer = "DURATION_RUN 4 min\nINITIAL_CONDITION_FILE ";
+    for (const std::string& start :
+         {std::string(), std::string(), longer + "Hot_Start.h5", longer + "case_wse.h5",
+          "INITIAL_CONDITION_TIME 1 min\n" + longer + "case_eta.dat"}) {
+        const program_run result = run_flow(outputs + start);
+        EXPECT_EQ(result.status, 0) << start << result.console;
+    }
+    EXPECT_EQ(count_of(read("log.txt"), "END OF SIMULATION"), 5);
+}
+
+TEST_F(KeptInputs, AndTheSavedStateSurvivesAStartThatFails) {
+    write("Hot_Start.h5", "days of computing");
+    write("case.eng", test_sea().header());  // the first wave run is the last thing that can fail
+    EXPECT_EQ(run_flow(steering).status, 1);
+    EXPECT_EQ(read("Hot_Start.h5"), "days of computing");
+    EXPECT_EQ(run_flow("HOT_START_TIME 1 hrs").status, 0);
+    EXPECT_FALSE(std::filesystem::exists(folder.file("Hot_Start.h5")));
+}
+
+}  // namespace
+}  // namespace kor
