@@ -16,7 +16,8 @@ namespace {
 using file_names = std::vector<std::string>;
 
 struct watched_files {
-    file_names inputs, possible_inputs, initial_state, outputs, continued;
+    file_names inputs, possible_inputs, outputs, continued;
+    std::string initial_state;
 };
 std::optional<watched_files> watched;
 int own_readers = 0;
@@ -58,8 +59,9 @@ void note_input(std::string_view given) {
 void note_output(std::string_view given) {
     if (!watched) return;
     const std::string name = trimmed(given);
+    if (same_file(name, watched->initial_state)) stop_at_clash(watched->initial_state, name);
     if (has_name(watched->outputs, name)) return;  // inputs since then have been compared with it
-    for (const file_names* inputs : {&watched->inputs, &watched->possible_inputs, &watched->initial_state})
+    for (const file_names* inputs : {&watched->inputs, &watched->possible_inputs})
         if (const std::string* input = find_file(*inputs, name)) stop_at_clash(*input, name);
     watched->outputs.push_back(name);
 }
@@ -68,13 +70,13 @@ void note_state_files(std::string_view initial, std::string_view saved) {
     if (!watched) return;
     check_not_written(trimmed(initial));
     note_output(saved);
-    watched->initial_state = {trimmed(initial)};
+    watched->initial_state = trimmed(initial);
 }
 
 void note_continued(std::string_view name) {
     if (!watched) return;
-    for (file_names* inputs : {&watched->inputs, &watched->initial_state})
-        std::erase_if(*inputs, [&](const std::string& input) { return same_file(name, input); });
+    if (same_file(name, watched->initial_state)) watched->initial_state.clear();
+    std::erase_if(watched->inputs, [&](const std::string& input) { return same_file(name, input); });
     watched->continued.push_back(trimmed(name));
 }
 
