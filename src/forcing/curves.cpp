@@ -32,6 +32,7 @@ wind_series read_wind_curve() {
 
 void wind_curve_read() {
     const wind_series series = read_wind_curve();
+    warn_if_begins_after_run(series.time(1), wind.wind_file);
     wind.nwind_curve = series.time.extent();
     wind.wind_curve_t = series.time;
     wind_components(series, wind.wind_factor * wind_height_adjust(wind.anemometer_height), wind.wind_curve_x,
@@ -52,6 +53,7 @@ void pres_curve_read() {
         diag_print_error("Invalid file format for pressure curve", file);
     }
     check_times(wind.pres_curve_t, file);
+    warn_if_begins_after_run(wind.pres_curve_t(1), file);
     wind.npres_curve = wind.pres_curve_t.extent();
 }
 

@@ -1,6 +1,8 @@
 // Wind and atmospheric pressure from gridded files. Two records around the model's time are kept on the
 // cells; the files are read on as the clock passes the later one, and the last record holds to the end of the
 // run.
+#include "forcing/gridded_fields.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -12,6 +14,7 @@
 #include "forcing/forcing.h"
 #include "forcing/met_files.h"
 #include "forcing/met_grid.h"
+#include "forcing/wind_series.h"
 #include "forcing/wind_stress.h"
 #include "numerics/gradients/derivatives.h"
 #include "numerics/interpolation/interpolation.h"
@@ -35,9 +38,7 @@ void find_file(std::string& file, std::string_view not_found) {
 }
 
 met_file open_at_first_record(const std::string& file) {
-    met_file in(file);
-    if (wind.wind_field_kind == field_oceanweather) in.next_line();  // its title
-    return in;
+    return wind.wind_field_kind == field_oceanweather ? ow_open(file) : met_file(file);
 }
 
 // ---- From a record to the cells
@@ -163,9 +164,13 @@ void windpresfield_init() {
 
     wind_input = open_at_first_record(w.wind_file);
     if (has_pressure_file()) pres_input = open_at_first_record(w.pres_file);
-    // Before a file's first record the fields rise from nothing, from this time on.
+    // Before a file's first record the fields rise from a calm and the ambient pressure, from this time on.
+    for (auto* field : {&w.atm_pres1, &w.atm_pres2}) field->fill(w.atm_pressure);
     if (w.wind_field_kind != field_oceanweather) w.wind_t2 = w.pres_t2 = -std::abs(w.wind_time_increment);
     windpresfield_eval();
+    // Reading has stopped at the first record that lies ahead.
+    if (wind_input.records == 1) warn_if_begins_after_run(w.wind_t2, w.wind_file);
+    if (pres_input.records == 1) warn_if_begins_after_run(w.pres_t2, w.pres_file);
 }
 
 void windpresfield_eval() {
@@ -173,6 +178,9 @@ void windpresfield_eval() {
     wind_now();
     if (wind.pres_field_on) pressure_now();
 }
+
+ow_layout wind_file_layout() { return wind_input.layout; }
+ow_layout pres_file_layout() { return pres_input.layout; }
 
 void windpresfield_close() {
     wind_input = met_file();

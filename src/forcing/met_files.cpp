@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "base/calendar.h"
 #include "base/fixed_text.h"
@@ -25,6 +26,12 @@ bool met_file::next_line() {
     if (line_.ends_with('\r')) line_.pop_back();
     ++line_number_;
     return true;
+}
+
+bool met_file::next_filled_line() {
+    while (next_line())
+        if (trimlen(line_) > 0) return true;
+    return false;
 }
 
 std::string met_file::place() const { return name_ + ", line " + std::to_string(line_number_); }
@@ -94,20 +101,41 @@ met_status give_up(met_file& in, const std::string& warning, met_status status) 
     return status;
 }
 
-// ---- Oceanweather: a line with the date, then each grid column by column
+// ---- Oceanweather: a line with the date, then each grid in free form
+
+read_status read_ow_values(met_file& in, array2<float>& grid) {
+    if (in.layout == ow_layout::by_columns) return in.read(grid);
+    std::vector<float> values(grid.size());
+    const read_status status = in.read(values);
+    auto value = values.begin();
+    for (int i = grid.extent(1); i >= 1; --i)
+        for (int j = 1; j <= grid.extent(2); ++j) grid(i, j) = *value++;
+    return status;
+}
 
 met_status ow_record_read(met_file& in, const std::string& kind, float& time,
                           std::initializer_list<array2<float>*> grids) {
     constexpr std::size_t date_column = 69;
     if (!in.is_open()) return met_not_open;
+    const std::string file_kind = "Oceanweather " + kind + " File";
+    const auto malformed = [&](const std::string& place) {
+        diag_print_error("Invalid format for " + file_kind, "  " + place);
+    };
     float record_time = 0.0f;
-    if (!in.next_line() || !read_time(in.line(), date_column, true, record_time))
-        return give_up(in, "End of Oceanweather " + kind + " File Reached", met_end_of_file);
-    for (array2<float>* values : grids)
-        if (in.read(*values) != read_status::ok)
-            return give_up(in, "Missing data in Oceanweather " + kind + " File",
+    if (!in.next_filled_line() || !read_time(in.line(), date_column, true, record_time)) {
+        // Only what follows it tells a malformed date from the stump of one.
+        if (const std::string place = in.place(); in.next_filled_line()) malformed(place);
+        return give_up(in, "End of " + file_kind + " Reached", met_end_of_file);
+    }
+    for (array2<float>* values : grids) {
+        const read_status status = read_ow_values(in, *values);
+        if (status == read_status::bad_value && !in.line_is_cut()) malformed(in.place());
+        if (status != read_status::ok)
+            return give_up(in, "Missing data in " + file_kind,
                            values == *grids.begin() ? met_first_grid_short : met_second_grid_short);
+    }
     time = record_time;
+    ++in.records;
     return met_ok;
 }
 
@@ -121,18 +149,28 @@ met_status failed(met_file& in, const std::string& kind, read_status status) {
 }
 
 read_status read_fleet_date(met_file& in, float& time) {
-    do {  // a file may end with empty lines
-        if (!in.next_line()) return read_status::end_of_data;
-    } while (trimlen(in.line()) == 0);
+    if (!in.next_filled_line()) return read_status::end_of_data;
     return read_time(in.line(), 1, false, time) ? read_status::ok : read_status::bad_value;
 }
 
 }  // namespace
 
-bool ow_grid_read(const std::string& line, ow_grid& grid) {
+met_file ow_open(const std::string& name) {
+    met_file in(name);
+    in.next_line();
+    std::string_view title = in.line();
+    if (title.starts_with("\xEF\xBB\xBF")) title.remove_prefix(3);  // the mark that some editors put first
+    if (title.starts_with("Oceanweather WIN/PRE Format") || title.starts_with("OWI "))
+        in.layout = ow_layout::published;
+    return in;
+}
+
+bool ow_grid_read(const std::string& line, ow_layout layout, ow_grid& grid) {
+    const std::size_t corner_width = layout == ow_layout::published ? 8 : 6;
+    const auto corner = [&](std::size_t first) { return columns(line, first, first + corner_width - 1); };
     return read_field(columns(line, 6, 9), grid.rows) && read_field(columns(line, 16, 19), grid.columns) &&
            read_degrees(columns(line, 23, 28), grid.dx) && read_degrees(columns(line, 32, 37), grid.dy) &&
-           read_degrees(columns(line, 44, 49), grid.south) && read_degrees(columns(line, 58, 63), grid.west);
+           read_degrees(corner(44), grid.south) && read_degrees(corner(58), grid.west);
 }
 
 met_status ow_wind_read(met_file& in, float& time, array2<float>& u, array2<float>& v) {
@@ -159,6 +197,7 @@ met_status met_fleet_read(met_file& in, float& time, array2<float>& u, array2<fl
         v.data()[n] = -speed * std::cos(from);
     }
     time = record_time;
+    ++in.records;
     return met_ok;
 }
 

@@ -11,6 +11,12 @@
 
 namespace kor {
 
+// Oceanweather files come in two layouts, and the title line tells which.
+enum class ow_layout {
+    by_columns,  // from the north-west corner; six characters for each coordinate of the corner
+    published    // row by row from the south-west corner; eight characters
+};
+
 // A text file that is read forward and never held whole: a year of records can be larger than the memory.
 class met_file {
   public:
@@ -19,7 +25,9 @@ class met_file {
 
     bool is_open() const { return in_.is_open(); }
     void close() { in_.close(); }
-    bool next_line();  // false at the end
+    bool next_line();                               // false at the end
+    bool next_filled_line();                        // passes over empty ones
+    bool line_is_cut() const { return in_.eof(); }  // the file ends within it
     const std::string& line() const { return line_; }
     std::string place() const;  // "FILE, line N", for messages
 
@@ -27,7 +35,8 @@ class met_file {
     // dropped.
     read_status read(std::span<float> values);
 
-    int records = 0;  // complete ones, counted by the reader of a file without dates
+    int records = 0;                           // complete ones, counted by the readers
+    ow_layout layout = ow_layout::by_columns;  // of an Oceanweather file
 
   private:
     std::ifstream in_;
@@ -39,6 +48,7 @@ class met_file {
 read_status read_point_lines(met_file& in, std::initializer_list<array2<float>*> grids);
 
 // With any status but met_ok the file is closed, the time is as it was, and the grids hold nothing of use.
+// Only a file that ends gives one: a malformed line stops the run.
 enum met_status {
     met_ok = 0,
     met_end_of_file = -1,
@@ -47,12 +57,15 @@ enum met_status {
     met_not_open = -4
 };
 
+// Opens an Oceanweather file at its first record.
+met_file ow_open(const std::string& name);
+
 // What the line before an Oceanweather record says of the grid; degrees.
 struct ow_grid {
     int rows = 0, columns = 0;
     float dx = 0.0f, dy = 0.0f, south = 0.0f, west = 0.0f;
 };
-bool ow_grid_read(const std::string& line, ow_grid& grid);
+bool ow_grid_read(const std::string& line, ow_layout layout, ow_grid& grid);
 
 // Times are hours since the run's start, winds m/s towards the east and the north, pressures Pa.
 met_status ow_wind_read(met_file& in, float& time, array2<float>& u, array2<float>& v);

@@ -22,9 +22,9 @@ namespace {
 // ---- The points
 
 void take_oceanweather_grid() {
-    met_file in(wind.wind_file);
+    met_file in = ow_open(wind.wind_file);
     ow_grid header;
-    if (!in.next_line() || !in.next_line() || !ow_grid_read(in.line(), header))
+    if (!in.next_line() || !ow_grid_read(in.line(), in.layout, header))
         diag_print_error("Problem reading wind grid from Oceanweather file", "  " + in.place());
     wind.met_dim1 = header.rows;
     wind.met_dim2 = header.columns;

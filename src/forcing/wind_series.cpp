@@ -167,6 +167,15 @@ void check_times(const array1<float>& times, const std::string& source) {
                              "  " + free_form(times(k)) + " h follows " + free_form(times(k - 1)) + " h");
 }
 
+void warn_if_begins_after_run(float first_time, const std::string& source) {
+    const float end = timing.time_end / 3600.0f;
+    if (first_time <= end) return;
+    diag_print_warning("Weather begins after the end of the run: ", "  " + source,
+                       "  Its first record lies at " + free_form(first_time) + " h, the run ends at " +
+                           free_form(end) + " h",
+                       "  Check its times and the card STARTING_DATE_TIME");
+}
+
 weights_now::weights_now(const array1<float>& times, int& start) {
     // Of records at the very same time the last holds: a station's hour before the start lies at time 0.
     const float* later = std::upper_bound(times.begin(), times.end(), timing.time_hrs);

@@ -33,6 +33,8 @@ array1<float> table_column(const tsd_series& table, int column);
 
 // Stops the run, naming the source, when there are no times or when they go back.
 void check_times(const array1<float>& times, const std::string& source);
+// For weather of any kind, by the time of its first record, hours: most likely a date is wrong.
+void warn_if_begins_after_run(float first_time, const std::string& source);
 
 // Linear interpolation of a series at the current time; the end values hold outside. `start` is the place of
 // the search, kept by the caller.

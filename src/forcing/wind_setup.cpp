@@ -4,6 +4,7 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "forcing/forcing.h"
+#include "forcing/gridded_fields.h"
 #include "state/grid_def.h"
 #include "state/output_state.h"
 
@@ -72,6 +73,12 @@ void add_projection(message_lines& lines) {
     lines.push_back("      Units:                    " + std::string(hunit_names[proj.horizontal_units]));
 }
 
+void add_layout(message_lines& lines, ow_layout layout) {
+    lines.push_back(layout == ow_layout::published
+                        ? "    Order of Values:            row by row from the south-west (published format)"
+                        : "    Order of Values:            column by column from the north-west");
+}
+
 void add_reference_frame(message_lines& lines) {
     lines.push_back(wind.wind_lagrangian == 1 ? "  Reference frame:              LAGRANGIAN"
                                               : "  Reference frame:              EULERIAN");
@@ -115,6 +122,7 @@ void add_wind(message_lines& lines) {
         add_wind_curve(lines);
     } else if (wind.wind_field_on) {
         lines.push_back("  Wind Field:                   " + without_folder(wind.wind_file));
+        if (wind.wind_field_kind == field_oceanweather) add_layout(lines, wind_file_layout());
         add_projection(lines);
     }
     if (wind.wind_curve_on || wind.wind_field_on) {
@@ -135,6 +143,7 @@ void add_pressure(message_lines& lines) {
     lines.push_back("Atm Pressure Forcing:           ON");
     lines.push_back(own_field ? "  Pressure Field:               " + without_folder(wind.pres_file)
                               : "  Pressure Curve:               " + wind.pres_file);
+    if (own_field) add_layout(lines, pres_file_layout());
     lines.push_back("  Ambient Atm Pressure:        " + fixed(wind.atm_pressure, 10, 2) + " Pa");
     if (own_field) add_projection(lines);
 }

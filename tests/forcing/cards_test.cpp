@@ -159,15 +159,15 @@ TEST(WeatherSummary, OfOceanweatherFiles) {
     const std::string projection =
         "    Horizontal Projection\n      Coordinate System:        GEOGRAPHIC\n"
         "      Datum:                    NAD83\n      Units:                    DEGREES\n";
+    const std::string order = "    Order of Values:            column by column from the north-west\n";
     EXPECT_EQ(summary(c),
-              "\nWind Forcing:                   ON\n  Wind Field:                   storm.win\n" +
+              "\nWind Forcing:                   ON\n  Wind Field:                   storm.win\n" + order +
                   projection +
                   "  Anemometer Height:            10.000 m\n"
                   "  Drag Coefficient Factor:      1.000\n"
                   "  Reference frame:              LAGRANGIAN\n\n"
-                  "Atm Pressure Forcing:           ON\n  Pressure Field:               storm.pre\n"
-                  "  Ambient Atm Pressure:         101325.00 Pa\n" +
-                  projection);
+                  "Atm Pressure Forcing:           ON\n  Pressure Field:               storm.pre\n" +
+                  order + "  Ambient Atm Pressure:         101325.00 Pa\n" + projection);
 }
 
 }  // namespace

@@ -106,6 +106,61 @@ TEST(GriddedWeather, OceanweatherIsProjectedAndHasTwoClocks) {
     EXPECT_EQ(std::tie(x, y, z), std::tuple(wind.met_x(1, 2), wind.met_y(1, 2), 10.0f));
 }
 
+TEST(GriddedWeather, APublishedPressureThatStartsLateRisesFromTheAmbientOne) {
+    make_cartesian_grid(4, 4, {.x0 = 500000.0, .y0 = 4094872.0});  // from 75 W, 37 N
+    grid.grid_proj = {
+        .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
+    grid.grid_latitude = 37.0f;
+    weather_case c;
+    // The model lies a quarter of the way from the second column to the third, and half-way between the rows.
+    const std::string head =
+        "Oceanweather WIN/PRE Format\n"
+        "iLat=   2iLong=   3DX=0.2500DY=0.1250SWLat=36.93750SWLon=-75.3125DT=202003100300\n";
+    c.folder.write("a.win", head + "0 4 8 0 4 8\n0 0 0 6 6 6\n");
+    c.folder.write("a.pre", head + "900 980 980 900 1000 1000\n");
+    c.start("OCEANWEATHER_WIND_FILE a.win\nOCEANWEATHER_PRES_FILE a.pre\nAMB_ATM_PRES 1010\n");
+    c.go_to(1.0f);  // half-way from an hour before the start
+    EXPECT_NEAR(wind.windx(1), 2.5f, 0.01f);
+    EXPECT_NEAR(wind.windy(1), 1.5f, 0.01f);
+    EXPECT_NEAR(wind.atm_pres(1), 100000.0f, 5.0f);
+    wind_print();
+    EXPECT_TRUE(has(c.log(), "a.pre\n    Order of Values:            row by row from the south-west"));
+}
+
+TEST(GriddedWeather, WeatherOfAnyKindThatBeginsAfterTheRunIsReported) {
+    weather_files files = linear_weather({5, 6});
+    files.west = files.north = files.dx = files.dy = 1.0;
+    const std::pair<std::string, std::string> cases[] = {
+        {"OCEANWEATHER_WIND_FILE late.win\n", "late.win"},
+        {"OCEANWEATHER_WIND_FILE early.win\nOCEANWEATHER_PRES_FILE late.pre\n", "late.pre"},
+        {"WIND_FLEET_FILE late.22\n" + files.grid_card(), "late.22"},
+        {"WIND_INPUT_CURVE late.tsd\n", "late.tsd"},
+        {"MET_STA_BEGIN\nFILE late.tsd\nMET_STA_END\n", "late.tsd"},
+        {"ATM_PRESSURE_CURVE late.xys\n", "late.xys"}};
+    for (const auto& [cards, late_file] : cases)
+        for (const int duration : {4, 5}) {
+            make_cartesian_grid(4, 4);
+            grid.grid_proj = {
+                .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 31};
+            weather_case c;
+            files.hours = {5, 6};
+            c.folder.write("late.win", files.oceanweather_wind());
+            c.folder.write("late.pre", files.oceanweather_pressure());
+            c.folder.write("late.22", files.fleet());
+            c.folder.write("late.tsd", wind_table("18000 10 270\n"));
+            c.folder.write("late.xys", "XYS 1 2\n5 101000\n6 100000\n");
+            files.hours = {0, 6};
+            c.folder.write("early.win", files.oceanweather_wind());
+            take_cards(flow_cards, "DURATION_RUN " + std::to_string(duration));
+            c.start(cards);
+            EXPECT_EQ(
+                bool(has(c.log(), "Weather begins after the end of the run:\n  " + c.folder.file(late_file))),
+                duration == 4)
+                << cards;
+            EXPECT_FALSE(has(c.log(), "early.win\n  Its first"));
+        }
+}
+
 TEST(GriddedWeather, GapsAreFilledWhateverTheWindFactor) {
     for (const auto& [card, fill] : {std::pair{"DEFAULT_PRESSURE 99000", 99000.0f}, {"", 101325.0f}}) {
         make_cartesian_grid(4, 4);

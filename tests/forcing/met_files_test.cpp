@@ -22,7 +22,7 @@ const std::string ow_line =
 
 TEST_F(MetFiles, OceanweatherRunsDownTheColumns) {
     ow_grid header;
-    ASSERT_TRUE(ow_grid_read(ow_line, header));
+    ASSERT_TRUE(ow_grid_read(ow_line, ow_layout::by_columns, header));
     EXPECT_EQ(std::tie(header.rows, header.columns, header.dx, header.dy, header.south, header.west),
               std::tuple(2, 3, 0.5f, 0.25f, 10.0f, -80.5f));
 
@@ -40,8 +40,40 @@ TEST_F(MetFiles, OceanweatherRunsDownTheColumns) {
     EXPECT_EQ(p(2, 3), 100000.0f);
 }
 
+TEST_F(MetFiles, ThePublishedTitlesChooseRowsFromTheSouthAndWideCorners) {
+    const std::string record =
+        "iLat=   2iLong=   3DX=0.1250DY=0.2500SWLat=-12.3125SWLon=-100.875DT=202003111230\r\n"
+        "    1.0000    2.0000    3.0000    4.0000    5.0000    6.0000\r\n"
+        "   -1.0000   -2.0000   -3.0000   -4.0000   -5.0000   -6.0000\r\n";
+    const std::pair<std::string, bool> titles[] = {
+        {"Oceanweather WIN/PRE Format                            2020031112     2020031112", true},
+        {"OWI WWS Wind Output Ucomp,Vcomp in m/s", true},
+        {"\xEF\xBB\xBFOWI ", true},
+        {"OWING to the storm", false},
+        {"Oceanweather winds", false}};
+    for (const auto& [title, published] : titles) {
+        met_file in = ow_open(c.folder.write("met.win", title + "\r\n" + record));
+        ow_grid header;
+        ASSERT_TRUE(ow_grid_read(record, in.layout, header));
+        ASSERT_EQ(ow_wind_read(in, time, u, v), met_ok);
+        EXPECT_EQ(std::pair(header.south, header.west),
+                  published ? std::pair(-12.3125f, -100.875f) : std::pair(-12.31f, -100.8f));
+        EXPECT_EQ(row(u, 1), (published ? std::vector{4.f, 5.f, 6.f} : std::vector{1.f, 3.f, 5.f})) << title;
+        EXPECT_EQ(row(v, 2), (published ? std::vector{-1.f, -2.f, -3.f} : std::vector{-2.f, -4.f, -6.f}));
+    }
+}
+
+TEST_F(MetFiles, AnOceanweatherFileMayBeCutAnywhere) {
+    const std::string record = ow_line + "-1.5E+1 2 3\n4 5 -6\n", text = record + "\n" + record;
+    for (std::size_t length = record.size(); length <= text.size(); ++length) {
+        met_file in = open(text.substr(0, length));
+        EXPECT_NO_THROW(while (ow_pres_read(in, time, p) == met_ok){}) << length;
+        EXPECT_EQ(in.records, length + 1 < text.size() ? 1 : 2) << length;
+    }
+}
+
 TEST_F(MetFiles, AnIncompleteRecordLeavesTheTime) {
-    met_file in = open(ow_line + "1 2 x 4 5 6\n");
+    met_file in = open(ow_line + "1 2 -");
     EXPECT_EQ(ow_wind_read(in, time, u, v), met_first_grid_short);
     in = open(ow_line + "6*1\n5*1\n");
     EXPECT_EQ(ow_wind_read(in, time, u, v), met_second_grid_short);
@@ -86,6 +118,17 @@ TEST_F(MetFiles, AMalformedLineStopsTheRun) {
     in = open("1 2 3\n1,,3\n");
     EXPECT_EQ(fatal_message([&] { met_single_read(in, time, u, v, p, 1.0f); }),
               "Invalid format for Meteorologic Single File" + place + "2\n");
+
+    const std::string bad_date = std::string(ow_line).replace(72, 2, "13");
+    const std::pair<std::string, int> oceanweather[] = {{ow_line + "6*1\n1 2 x 4 5 6\n", 3},
+                                                        {ow_line + "1 NaN 3\n4 5 6\n6*1\n", 2},
+                                                        {ow_line + "6*1\n" + ow_line + "6*1\n6*1\n", 3},
+                                                        {"\n" + bad_date + "6*1\n6*1\n", 2}};
+    for (const auto& [text, line] : oceanweather) {
+        in = open(text);
+        EXPECT_EQ(fatal_message([&] { ow_wind_read(in, time, u, v); }),
+                  "Invalid format for Oceanweather Wind File" + place + std::to_string(line) + "\n");
+    }
 }
 
 TEST_F(MetFiles, BlendedWindsAreBigEndianAndSixHourly) {
