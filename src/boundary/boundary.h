@@ -14,7 +14,8 @@ bool bound_cards(text_stream& cards, const std::string& card);
 void bound_init();
 void bound_print();
 
-void find_walls();  // fills bnd.wall_bnd; the last step of bound_init
+void find_walls();              // fills bnd.wall_bnd; the last step of bound_init
+void warn_of_dry_boundaries();  // once the wet cells of the start are known
 
 // In every flow step
 void bound_eval();        // forcing of every boundary at the new time; the step begins with it

@@ -171,6 +171,7 @@ void derive_initial_flow() {
             diag_print_warning("No cell of the grid is wet at the start",
                                "  Depths count downwards: check their sign and the initial water level");
     }
+    warn_of_dry_boundaries();
     der_update();
     flow.iwet1 = flow.iwet;
     for (int i = 1; i <= grid.ncells_total; ++i)

@@ -6,6 +6,7 @@
 #include "boundary/boundary.h"
 #include "boundary/setup/boundary_setup.h"
 #include "boundary/setup/boundary_strings.h"
+#include "state/flow_state.h"
 #include "state/grid_def.h"
 
 namespace kor {
@@ -82,6 +83,16 @@ void bound_init() {
     check_shared_faces();
     list_cellstrings();
     find_walls();
+}
+
+void warn_of_dry_boundaries() {
+    for_each_boundary([](int, const bnd_string& boundary) {
+        bool has_water = false;
+        for_each_face(boundary, [&](int, int i, int, int) { has_water |= flow.iwet(i) == 1; });
+        if (!has_water)
+            warn_about(boundary, {"No wet cell is connected to an open boundary at the start",
+                                  "  Depths count downwards: check their sign and the initial water level"});
+    });
 }
 
 }  // namespace kor

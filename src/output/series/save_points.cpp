@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
 
 #include "base/clocks.h"
 #include "base/fixed_text.h"
@@ -141,17 +142,40 @@ void write_list_file() {
     list.close();
 }
 
+double distance_squared(double x, double y, int cell) {
+    const double dx = grid.map_x()(cell) - x, dy = grid.map_y()(cell) - y;
+    return dx * dx + dy * dy;
+}
+
 // Of equally near ones the first.
 int nearest_cell(double x, double y) {
-    const bool mesh = grid.ncells_mesh > 0;
-    const cell_array<float>&centre_x = mesh ? grid.x : grid.xglobal, &centre_y = mesh ? grid.y : grid.yglobal;
     int nearest = 1;
     double least = HUGE_VAL;
-    for (int i = 1; i <= grid.ncells; ++i) {
-        const double dx = centre_x(i) - x, dy = centre_y(i) - y;
-        if (const double distance2 = dx * dx + dy * dy; distance2 < least) least = distance2, nearest = i;
-    }
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (const double distance2 = distance_squared(x, y, i); distance2 < least)
+            least = distance2, nearest = i;
     return nearest;
+}
+
+float cell_size(int i) {
+    float size = std::sqrt(grid.areap(i));
+    for (int k = 1; k <= grid.ncface(i); ++k) size = std::max(size, grid.ds(k, i));
+    return size;
+}
+
+// A gauge on the shore may lie a little beside its cell; farther off, its coordinates are likely wrong.
+void warn_of_distant_points() {
+    constexpr float most_cell_sizes = 3.0f;
+    std::set<std::string> reported;  // a point may be in several groups
+    for (const save_point_group& group : out.save_groups)
+        for (const save_point_group::point& point : group.points) {
+            const double distance = std::sqrt(distance_squared(point.x, point.y, point.cell));
+            if (distance <= most_cell_sizes * cell_size(point.cell)) continue;
+            if (!reported.insert(point.name).second) continue;
+            diag_print_warning("Save point far outside the grid: " + point.name,
+                               "  It takes the values of the nearest active cell, " +
+                                   free_form(float(distance)) + " m away");
+        }
 }
 
 void place(save_point_group::point& point) {
@@ -205,6 +229,7 @@ void save_point_init() {
         group.interval = std::max(group.interval, timing.dt);
         for (save_point_group::point& point : group.points) place(point);
     }
+    warn_of_distant_points();
 }
 
 void save_point_write() {

@@ -52,6 +52,15 @@ void check_settings() {
     if (sed.const_waves) require_positive("CONSTANT_WAVE_PERIOD", sed.const_wave_period);
 }
 
+// Whoever takes the card for a load in kg/m/s gets a few thousand times less.
+void warn_of_inflow_rate() {
+    if (sed.sed_inflow_bc != inflow_given_rate) return;
+    const float rate = sed.sed_inflow_transport_rate;
+    diag_print_warning("SEDIMENT_INFLOW_BC INFLOW_RATE divides its rate by the sediment's density",
+                       "  SEDIMENT_INFLOW_TRANSPORT_RATE " + free_form(rate) + " brings " +
+                           free_form(rate / sed.sed_density) + " kg/s for each metre of inflowing boundary");
+}
+
 void make_arrays() {
     const int n = grid.ncells_total, classes = sed.nsed;
     for (cell_array<float>* zero :
@@ -135,6 +144,7 @@ void settle_mixing() {
 
 void sed_init() {
     check_settings();
+    warn_of_inflow_rate();
     grain_sizes_init();
     make_arrays();
     adaptation_lengths_init();
