@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/card_choices.h"
 #include "base/run_files.h"
 #include "base/text.h"
 #include "geo/units.h"
@@ -87,11 +88,11 @@ void block_error(const std::string& block, const std::string& reason) {
 }
 
 void read_closed_block(text_stream& cards, const card_table& table, std::string_view end_name) {
-    const auto last_name = [&] { return first_word(cards.line(cards.line_number())); };
-    const std::string block = card_at_place(cards), begin_name = last_name();
+    const std::string block = card_at_place(cards), begin_name = last_card_name(cards);
     read_card_block(cards, table, {end_name, begin_name, "END_PARAMETERS"}, cards.line_count(),
                     card_not_found);
-    if (last_name() != end_name) block_error(block, "It lacks its end card " + std::string(end_name));
+    if (last_card_name(cards) != end_name)
+        block_error(block, "It lacks its end card " + std::string(end_name));
 }
 
 void card_error(const text_stream& cards, std::string_view reason) {
@@ -126,14 +127,15 @@ int card_read_onoff(text_stream& cards, bool& flag) {
         diag_print_warning("Could not read KOR-Flow Control file card: ", name);
         return -1;
     }
-    word = uppercase(word);
-    if (word.starts_with("ON")) {
+    if (uppercase(word).starts_with("ON")) {
         flag = true;
-    } else if (word.starts_with("OFF")) {
+    } else if (uppercase(word).starts_with("OFF")) {
         flag = false;
     } else {
+        if (cards.line_number() > line) word.clear();  // it is the next card's name
         while (cards.line_number() > line) cards.step_back();
-        diag_print_warning("Invalid value for card: ", name, "  Value must be either ON or OFF");
+        warn_unknown_choice(cards, word, flag ? "ON" : "OFF",
+                            {"Invalid value for card: ", name, "  Value must be either ON or OFF"});
         return -2;
     }
     return 0;

@@ -4,6 +4,7 @@
 #include <iostream>
 #include <iterator>
 
+#include "base/card_choices.h"
 #include "base/fixed_text.h"
 #include "base/held_log.h"
 #include "base/messages.h"
@@ -229,6 +230,7 @@ void print_banner() {
     if (holds_other_than_log(diag_file, rule)) log_hold();
     log_restart();
     diag_print_report(lines);
+    log_early_choice_warnings();
 }
 
 }  // namespace kor

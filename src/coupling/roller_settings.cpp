@@ -1,4 +1,5 @@
 // The settings of the surface roller: defaults, cards and summary.
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/fixed_text.h"
 #include "coupling/steering.h"
@@ -14,6 +15,8 @@ void read_scheme(text_stream& cards) {
     roller.roller_advection = word.starts_with("LAX")                                  ? roller_lax
                               : word.starts_with("UPWIND2") || word.starts_with("SOU") ? roller_upwind2
                                                                                        : roller_upwind1;
+    if (roller.roller_advection == roller_upwind1 && !word.starts_with("UPWIND1"))
+        warn_unknown_choice(cards, word, "UPWIND1");
 }
 
 std::string scheme_name(int scheme) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/text.h"
 
@@ -31,6 +32,14 @@ char read_method(text_stream& cards, std::string& word) {
     return first == '1' || first == 'n' ? 'N' : first;
 }
 
+// Every word chooses some method. It was meant to if it begins like that method's name or is its number.
+void check_method(const text_stream& cards, const std::string& word, int method,
+                  const std::vector<std::string_view>& names) {
+    const bool is_number = word == "1" || word == std::to_string(method);
+    if (!is_number && !uppercase(word).starts_with(names[method].front()))
+        warn_unknown_choice(cards, word, names[method]);
+}
+
 void read_wse_method(text_stream& cards) {
     std::string word;
     const char first = read_method(cards, word);
@@ -38,11 +47,13 @@ void read_wse_method(text_stream& cards) {
                              : first == 'L'                                        ? level_of_flow
                              : first == '3' || (word.size() > 5 && word[5] == '_') ? level_of_flow_and_tide
                                                                                    : level_of_tide;
+    check_method(cards, word, steer.flow_to_wave_wse, {"NONE", "LAST", "TIDAL", "TIDAL_PLUS_VARIATION"});
 }
 
 void read_vel_method(text_stream& cards) {
     std::string word;
     steer.flow_to_wave_vel = read_method(cards, word) == 'N' ? current_zero : current_of_flow;
+    check_method(cards, word, steer.flow_to_wave_vel, {"NONE", "LAST"});
 }
 
 void read_depth_method(text_stream& cards) {
@@ -51,6 +62,7 @@ void read_depth_method(text_stream& cards) {
     steer.flow_to_wave_depth = first == 'N'                   ? bed_of_wave_grid
                                : first == 'L' || first == 'l' ? bed_of_flow
                                                               : bed_change_of_flow;
+    check_method(cards, word, steer.flow_to_wave_depth, {"NONE", "LAST", "CHANGE"});
 }
 
 card_entry smoothing(std::vector<std::string_view> names, int steer_state::*passes) {

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/calendar.h"
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
@@ -37,13 +38,10 @@ int read_integer(text_stream& cards) {
     return value;
 }
 
-// A word that stands for its place in a table of names, counted from `first`; other words change nothing.
 template <class Names>
 card_entry name_in(std::vector<std::string_view> cards_names, const Names& table, int& index, int first = 0) {
-    return {std::move(cards_names), [&table, &index, first](text_stream& cards) {
-                const auto found = std::find(table.begin(), table.end(), read_word(cards));
-                if (found != table.end()) index = int(found - table.begin()) + first;
-            }};
+    return {std::move(cards_names),
+            [&table, &index, first](text_stream& cards) { card_read_choice(cards, table, index, first); }};
 }
 
 void read_time_step(text_stream& cards) {
@@ -81,16 +79,59 @@ void read_start_hour(text_stream& cards) {
     derive_start();
 }
 
-void warn_switched_off(std::string_view what) {
-    diag_print_warning("Turning off " + std::string(what),
-                       "  Only recomended for testing or idealized cases");
+// These cards can only switch a term off, and only in capitals.
+bool switches_off(text_stream& cards, std::string_view term, bool is_on) {
+    const std::string word = read_word(cards);
+    if (word.starts_with("OFF")) {
+        diag_print_warning("Turning off " + std::string(term),
+                           "  Only recomended for testing or idealized cases");
+        return true;
+    }
+    if (!uppercase(word).starts_with("ON")) warn_unknown_choice(cards, word, is_on ? "ON" : "OFF");
+    return false;
 }
 
+void read_advection_switch(text_stream& cards) {
+    if (switches_off(cards, "advection", timing.adv_scheme != adv_scheme_none))
+        timing.adv_scheme = adv_scheme_none;
+}
+
+void read_mixing_switch(text_stream& cards) {
+    const bool is_on = flow.turbulence_model != turbulence_constant || flow.eddy_constant != 0.0f;
+    if (!switches_off(cards, "diffusion", is_on)) return;
+    flow.turbulence_model = turbulence_constant;
+    flow.eddy_constant = 0.0f;
+}
+
+void read_coriolis_plane(text_stream& cards) {
+    const std::string word = read_word(cards), small = lowercase(word);
+    flow.coriolis_plane = small.starts_with("b") ? 2 : 1;
+    if (!small.starts_with("b") && !small.starts_with("f")) warn_unknown_choice(cards, word, "F-PLANE");
+}
+
+// Three letters decide.
 void read_solution_scheme(text_stream& cards) {
-    const std::string word = read_word(cards).substr(0, 3);
-    if (word == "IMP") timing.solution_scheme = scheme_implicit;
-    if (word == "EXP") timing.solution_scheme = scheme_explicit;
-    if (word == "SEM") timing.solution_scheme = scheme_semi_implicit;
+    constexpr std::string_view names[] = {"IMPLICIT", "EXPLICIT",
+                                          "SEMI-IMPLICIT"};  // by solution_scheme_code
+    const std::string word = read_word(cards);
+    for (const int scheme : {scheme_implicit, scheme_explicit, scheme_semi_implicit}) {
+        if (!word.starts_with(names[scheme].substr(0, 3))) continue;
+        timing.solution_scheme = scheme;
+        return;
+    }
+    warn_unknown_choice(cards, word, names[timing.solution_scheme]);
+}
+
+void read_temporal_scheme(text_stream& cards) {
+    constexpr std::array<std::string_view, 2> names = {"TWO-LEVEL", "THREE-LEVEL"};
+    int weight = 0;
+    card_read_choice(cards, names, weight);
+    timing.implicit_weight = float(weight);
+}
+
+void read_flow_1d(text_stream& cards) {
+    const int number = timing.make_flow_1d = read_integer(cards);
+    if (number != 0 && number != 1) warn_unknown_choice(cards, free_form(number), "0");
 }
 
 const card_table& flow_table() {
@@ -124,10 +165,7 @@ const card_table& flow_table() {
         switch_card({"ONE_CELL_WIDE_CHANNELS", "ONE-CELL-WIDE_CHANNELS", "NARROW_CHANNELS"},
                     flow.narrow_channels),
 
-        {{"CORIOLIS_APPROXIMATION", "CORIOLIS_PLANE"},
-         [](text_stream& cards) {
-             flow.coriolis_plane = lowercase(read_word(cards)).starts_with("b") ? 2 : 1;
-         }},
+        {{"CORIOLIS_APPROXIMATION", "CORIOLIS_PLANE"}, read_coriolis_plane},
 
         // Time frame
         {{"HYDRO_TIMESTEP"}, read_time_step},
@@ -147,19 +185,8 @@ const card_table& flow_table() {
          [](text_stream& cards) { timing.spinup_iterations = std::max(read_integer(cards), 0); }},
 
         // Terms of the equations
-        {{"USE_ADVECTION_TERMS"},
-         [](text_stream& cards) {
-             if (!read_word(cards).starts_with("OFF")) return;
-             timing.adv_scheme = adv_scheme_none;
-             warn_switched_off("advection");
-         }},
-        {{"USE_MIXING_TERMS"},
-         [](text_stream& cards) {
-             if (!read_word(cards).starts_with("OFF")) return;
-             flow.turbulence_model = turbulence_constant;
-             flow.eddy_constant = 0.0f;
-             warn_switched_off("diffusion");
-         }},
+        {{"USE_ADVECTION_TERMS"}, read_advection_switch},
+        {{"USE_MIXING_TERMS"}, read_mixing_switch},
         name_in({"TURBULENCE_MODEL"}, turbulence_names, flow.turbulence_model),
         value_card({"EDDY_VISCOSITY_CONSTANT"}, flow.eddy_constant),
         value_card({"EDDY_VISCOSITY_BOTTOM"}, flow.eddy_bottom),
@@ -182,10 +209,7 @@ const card_table& flow_table() {
         {{"EXPLICIT_ORDER", "EXPLICIT_SOLUTION_ORDER"},
          [](text_stream& cards) { timing.explicit_order = std::clamp(read_integer(cards), 1, 2); }},
         name_in({"ADVECTION_SCHEME"}, adv_scheme_names, timing.adv_scheme),
-        {{"TEMPORAL_SCHEME", "IMPLICIT_SCHEME"},
-         [](text_stream& cards) {
-             timing.implicit_weight = read_word(cards) == "THREE-LEVEL" ? 1.0f : 0.0f;
-         }},
+        {{"TEMPORAL_SCHEME", "IMPLICIT_SCHEME"}, read_temporal_scheme},
         {{"IMPLICIT_WEIGHTING_FACTOR"},
          [](text_stream& cards) {
              card_read(cards, timing.implicit_weight);
@@ -195,7 +219,7 @@ const card_table& flow_table() {
         switch_card({"VOLUME_CONSERVATION_CORRECTION", "VOLUME_CORRECTION", "WATER_VOLUME_CORRECTION"},
                     flow.volume_correction),
         switch_card({"WATER_BALANCE", "WATER_VOLUME_BALANCE"}, flow.water_balance),
-        value_card({"MAKE_FLOW_1D"}, timing.make_flow_1d),
+        {{"MAKE_FLOW_1D"}, read_flow_1d},
 
         value_card({"PRESSURE_CORRECTION_FACTOR", "PRES_CORR_FAC", "PRES_COR_FAC"}, timing.pres_cor_fac),
         {{"NUM_THREADS", "OPENMP_THREADS"},

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <vector>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
@@ -64,18 +65,36 @@ card_entry dataset(int kind, std::vector<std::string_view> names) {
             }};
 }
 
+bool has_measure() { return fric.fric_kind >= fric_drag && fric.fric_kind <= fric_linear; }
+
+std::string_view kind_in_force() {
+    if (!has_measure()) return "no measure of friction";
+    return fric.fric_kind == fric_linear ? "linear friction" : measures[fric.fric_kind].keyword;
+}
+
 // A kind that is chosen alone takes an earlier constant or dataset as its own.
 void read_kind_word(text_stream& cards) {
     std::string word;
     card_read(cards, word);
     for (int kind = fric_drag; kind <= fric_roughness; ++kind)
         if (word == measures[kind].keyword) fric.fric_kind = kind;
+    if (word != kind_in_force()) warn_unknown_choice(cards, word, kind_in_force());
+}
+
+void read_kind_number(text_stream& cards) {
+    card_read(cards, fric.fric_kind);
+    if (!has_measure() && fric.fric_kind != fric_none)
+        warn_unknown_choice(cards, free_form(fric.fric_kind), kind_in_force());
 }
 
 void read_wc_model(text_stream& cards) {
     std::string word;
     card_read(cards, word);
-    if (const card_choice* model = find_choice(wc_models, word)) fric.wc_model = model->code;
+    if (const card_choice* model = find_choice(wc_models, word))
+        fric.wc_model = model->code;
+    else
+        warn_unknown_choice(cards, word,
+                            std::ranges::find(wc_models, fric.wc_model, &card_choice::code)->keyword);
 }
 
 const card_table friction_cards = {
@@ -93,7 +112,7 @@ const card_table friction_cards = {
     dataset(fric_roughness, {"ROUGHNESS_HEIGHT_DATASET", "ROUGHNESS_DATASET"}),
     constant(fric_roughness, {"ROUGHNESS_HEIGHT_CONSTANT", "ROUGHNESS_CONSTANT", "ROUGHNESS_HEIGHT_VALUE",
                               "ROUGHNESS_VALUE"}),
-    {{"BED_FRICTION_COEF"}, [](text_stream& cards) { card_read(cards, fric.fric_kind); }},
+    {{"BED_FRICTION_COEF"}, read_kind_number},
     {{"BOTTOM_FRICTION_INPUT"}, read_kind_word},
     switch_card({"FLOW_BBL_STREAMING"}, fric.bbl_streaming),
     value_card({"WAVE_BOTTOM_FRICTION_COEFFICIENT", "WAVE_BOTTOM_FRICTION_COEF"}, fric.wave_fric_coef),
@@ -104,7 +123,7 @@ const card_table friction_cards = {
 std::string three_decimals(float value) { return fixed(value, 6, 3); }
 
 void add_measure(message_lines& lines) {
-    if (fric.fric_kind < fric_drag || fric.fric_kind > fric_linear) return;
+    if (!has_measure()) return;
     const measure& given = measures[fric.fric_kind];
     if (fric.fric_const) {
         lines.push_back(std::string(given.constant) + three_decimals(given.shown_factor * fric.fric_value) +

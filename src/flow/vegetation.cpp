@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "io/datasets.h"
 #include "state/flow_state.h"
@@ -19,7 +20,10 @@ bool veg_cards(text_stream& cards, const std::string& card) {
          [](text_stream& cards) {
              std::string word;
              card_read(cards, word);
-             if (word == "ON") veg.veg_on = true;
+             if (word == "ON")
+                 veg.veg_on = true;
+             else if (word != "OFF")
+                 warn_unknown_choice(cards, word, veg.veg_on ? "ON" : "OFF");
          }},
         {{"VEGETATION_STEM_DENSITY"},
          [](text_stream& cards) { card_read(cards, veg.veg_file, veg.veg_path); }},

@@ -2,6 +2,7 @@
 // initialisation opens them.
 #include <algorithm>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/run_state.h"
 #include "base/text.h"
@@ -98,6 +99,8 @@ card_table with_stress_cards(card_entries entries) {
              std::string frame;
              card_read(cards, frame);
              wind.wind_lagrangian = frame.starts_with("LAG") ? 1 : 0;
+             if (!frame.starts_with("LAG") && !frame.starts_with("EUL"))
+                 warn_unknown_choice(cards, frame, "EULERIAN");
          }},
         value_card({"WIND_DRAG_COEFFICIENT"}, wind.wind_drag_coef),
         {{"WIND_DRAG_SCALE_FACTOR"},

@@ -1,4 +1,5 @@
 // The grid's cards, the projection blocks of any card file, and the grid summary.
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
@@ -86,7 +87,10 @@ void hproj_cards(text_stream& cards, proj_record& proj) {
         return [&names, n, width, &code](text_stream& cards) {
             std::string value;
             card_read(cards, value);
-            if (const int found = name_code(names, n, value, width); found >= 0) code = found;
+            if (const int found = name_code(names, n, value, width); found >= 0)
+                code = found;
+            else
+                warn_unknown_choice(cards, value, names[code]);
         };
     };
     const card_table table = {

@@ -1,5 +1,6 @@
 // The output settings of the card file: labels and paths, what is written, and which time list each group of
 // datasets follows.
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/run_state.h"
 #include "output/output.h"
@@ -17,8 +18,12 @@ namespace {
 void read_compression(text_stream& cards) {
     std::string word;
     card_read(cards, word);
-    if (word == "ON") out.zelb_compression = 1;
-    if (word.starts_with("OFF")) out.zelb_compression = 0;
+    if (word == "ON")
+        out.zelb_compression = 1;
+    else if (word.starts_with("OFF"))
+        out.zelb_compression = 0;
+    else
+        warn_unknown_choice(cards, word, out.zelb_compression == 1 ? "ON" : "OFF");
 }
 
 void read_unused_switch(text_stream& cards) {

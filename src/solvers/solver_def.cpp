@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "state/grid_def.h"
 
@@ -14,12 +15,7 @@ void solver_names() { solver = solver_def{}; }
 
 namespace {
 
-void read_solver_name(text_stream& cards) {
-    std::string word;
-    card_read(cards, word);
-    const auto name = std::find(solver_name.begin(), solver_name.end(), word);
-    if (name != solver_name.end()) solver.solver_index = int(name - solver_name.begin());
-}
+void read_solver_name(text_stream& cards) { card_read_choice(cards, solver_name, solver.solver_index); }
 
 void read_limit(text_stream& cards, int ieq) {
     card_read(cards, solver.maxit[ieq]);

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <vector>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/messages.h"
 #include "numerics/gradients/gradient_stencils.h"
@@ -58,12 +59,7 @@ void take_power(text_stream& cards) {
     der.der_idpower = std::clamp(der.der_idpower, 0, 2);
 }
 
-void take_limiter(text_stream& cards) {
-    std::string word;
-    card_read(cards, word);
-    const auto found = std::find(der_limiter_names.begin(), der_limiter_names.end(), word);
-    if (found != der_limiter_names.end()) der.der_limiter = int(found - der_limiter_names.begin());
-}
+void take_limiter(text_stream& cards) { card_read_choice(cards, der_limiter_names, der.der_limiter); }
 
 void der_stencil_alloc(der_stencil& s) {
     s.ngx.alloc(s.ncol);

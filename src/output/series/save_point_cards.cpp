@@ -1,4 +1,5 @@
 // The named points whose time series the run writes, as the card file lists them.
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "base/text.h"
 #include "output/output_groups.h"
@@ -9,21 +10,26 @@ namespace {
 
 constexpr int most_groups = 4;  // that one card names
 
+constexpr card_choice group_words[] = {
+    {"HYDRO", points_hydro, ""},   {"FLOW", points_hydro, ""},        {"SEDIMENT", points_sediment, ""},
+    {"SED", points_sediment, ""},  {"SALINITY", points_salinity, ""}, {"SAL", points_salinity, ""},
+    {"SALT", points_salinity, ""}, {"WAVE", points_waves, ""},        {"WAVES", points_waves, ""},
+};
+
 struct point_card {
     save_point_group::point point;
     bool named = false, placed = false;
     std::vector<std::string> groups;
 
-    void read_groups(free_reader& words) {
-        std::string word;
-        while (int(groups.size()) < most_groups && words.read(word)) groups.push_back(word);
+    void read_groups(const text_stream& cards, free_reader& words) {
+        bool in_comment = false;
+        for (std::string word; int(groups.size()) < most_groups && words.read(word);) {
+            groups.push_back(word);
+            in_comment |= is_comment(word);
+            if (!in_comment && !find_choice(group_words, word))
+                warn_unknown_choice(cards, word, "the point's other groups, if it has any");
+        }
     }
-};
-
-constexpr card_choice group_words[] = {
-    {"HYDRO", points_hydro, ""},   {"FLOW", points_hydro, ""},        {"SEDIMENT", points_sediment, ""},
-    {"SED", points_sediment, ""},  {"SALINITY", points_salinity, ""}, {"SAL", points_salinity, ""},
-    {"SALT", points_salinity, ""}, {"WAVE", points_waves, ""},        {"WAVES", points_waves, ""},
 };
 
 // A point joins every group that its card names, once for each word.
@@ -55,7 +61,7 @@ void save_point_read(text_stream& cards) {
     point_card card;
     card.named = line.read(card_name, card.point.name);
     card.placed = line.read(card.point.cell, card.point.x, card.point.y);
-    card.read_groups(line);
+    card.read_groups(cards, line);
     save_point_add(cards, card);
 }
 
@@ -79,7 +85,7 @@ void save_point_block(text_stream& cards) {
              std::string list;
              card_read(in, list);
              free_reader words(list);
-             card.read_groups(words);
+             card.read_groups(in, words);
          }},
     };
     read_card_block(cards, table, {"SAVE_POINT_END", "SAVEPOINT_END"}, 10, report_unknown);

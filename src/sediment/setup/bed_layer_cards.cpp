@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "base/card_choices.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "sediment/setup/sed_card_reading.h"
@@ -85,7 +86,7 @@ void read_class_fractions(text_stream& cards) {
 }
 
 void read_composition_input(text_stream& cards) {
-    specify_every_layer(comp_kind_names.code(card_word(cards), every_layer().front().comp_kind));
+    specify_every_layer(card_keyword(cards, comp_kind_names, every_layer().front().comp_kind));
     sed.single_grain_size = false;
 }
 
@@ -103,8 +104,10 @@ void read_standard_deviation(text_stream& cards) {
 
 void read_thickness_input(text_stream& cards) {
     const std::string word = card_word(cards);
-    for (sed_bed_layer& layer : sed.bed_layers)
-        layer.thick_kind = thick_kind_names.code(word, layer.thick_kind);
+    if (const int kind = thick_kind_names.code(word, thick_none); kind != thick_none)
+        for (sed_bed_layer& layer : sed.bed_layers) layer.thick_kind = kind;
+    else
+        warn_unknown_choice(cards, word, "what the cards of thickness say");
     sed.single_grain_size = false;
 }
 
@@ -170,7 +173,7 @@ card_table layer_block_cards(int& number) {
          [=](text_stream& cards) { take_thickness_dataset(cards, layer()); }},
         {{"BED_COMPOSITION_INPUT", "COMPOSITION_INPUT", "COMPOSITION"},
          [=](text_stream& cards) {
-             layer().comp_kind = comp_kind_names.code(card_word(cards), layer().comp_kind);
+             layer().comp_kind = card_keyword(cards, comp_kind_names, layer().comp_kind);
          }},
         {{"SEDIMENT_STANDARD_DEVIATION", "GEOMETRIC_STANDARD_DEVIATION", "GEO_STD_DEV", "STANDARD_DEVIATION",
           "SIGMA"},

@@ -1,6 +1,7 @@
 // The forms of values that several sediment cards have.
 #include "sediment/setup/sed_card_reading.h"
 
+#include "base/card_choices.h"
 #include "base/fixed_text.h"
 #include "base/run_files.h"
 #include "base/run_state.h"
@@ -16,8 +17,18 @@ void back_to_line(text_stream& cards, int line) {
 
 }  // namespace
 
+int card_keyword(text_stream& cards, const keyword_table& words, int otherwise) {
+    constexpr int unknown = -1;
+    const std::string word = card_word(cards);
+    if (const int code = words.code(word, unknown); code != unknown) return code;
+    // A setting that no card has given will take the first name. Asking for NONE where it holds is no fault.
+    const std::string in_force = words.name(std::max(otherwise, words.first_code));
+    if (word != in_force) warn_unknown_choice(cards, word, in_force);
+    return otherwise;
+}
+
 card_entry keyword_card(std::vector<std::string_view> names, int& code, const keyword_table& words) {
-    return {std::move(names), [&](text_stream& cards) { code = words.code(card_word(cards), code); }};
+    return {std::move(names), [&](text_stream& cards) { code = card_keyword(cards, words, code); }};
 }
 
 void card_read_input(text_stream& cards, std::string& file, std::string& path) {

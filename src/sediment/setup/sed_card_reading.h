@@ -27,7 +27,9 @@ Value card_value(text_stream& cards) {
 }
 inline std::string card_word(text_stream& cards) { return card_value<std::string>(cards); }
 
-// A word that the table does not have leaves the code as it is.
+// The code of the card's word. One that the table does not have gets a warning, and the code `otherwise`.
+int card_keyword(text_stream& cards, const keyword_table& words, int otherwise);
+// Such a word leaves the code as it is.
 card_entry keyword_card(std::vector<std::string_view> names, int& code, const keyword_table& words);
 // A file and a path in it, as they are written.
 card_entry file_and_path_card(std::vector<std::string_view> names, std::string& file, std::string& path);

@@ -1,9 +1,11 @@
 // The defaults of sediment transport and its card reader. This file has the settings; the cards that describe
 // the grains and the bed are in size_class_cards.cpp and bed_layer_cards.cpp.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
+#include "base/card_choices.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "sediment/sediment.h"
@@ -44,7 +46,7 @@ card_entry cellstring_card(std::string_view name, std::string& file, std::vector
 
 void read_formulation(text_stream& cards) {
     constexpr int exner_watanabe = sed_exner + 1, exner_lund = sed_exner + 2;
-    const int choice = sed_formulation_names.code(card_word(cards), sed.sed_formulation);
+    const int choice = card_keyword(cards, sed_formulation_names, sed.sed_formulation);
     if (choice == exner_watanabe) sed.sed_formula = formula_watanabe;
     if (choice == exner_lund) sed.sed_formula = formula_lund;
     sed.sed_formulation = std::min<int>(choice, sed_exner);
@@ -106,7 +108,7 @@ void read_correction_factor(text_stream& cards) {
 }
 
 void read_profile(text_stream& cards) {
-    const int profile = sed.conc_profile = conc_profile_names.code(card_word(cards), profile_exponential);
+    const int profile = sed.conc_profile = card_keyword(cards, conc_profile_names, profile_exponential);
     sed.tlc_method = profile == profile_exponential || profile == profile_lund ? tlc_exponential : tlc_rouse;
 }
 
@@ -126,24 +128,44 @@ void read_slope_coefficient(text_stream& cards) {
     if (sed.bedslope_coef < 0.0001f) sed.bedslope_diffusion = false;
 }
 
+// Two letters decide, but DEY needs its three.
 void read_slope_formulation(text_stream& cards) {
     const std::string word = card_word(cards);
-    const int choice = bedslope_names.code(word, sed.bedslope_formulation);
-    if (choice != bedslope_dey || word.starts_with("DEY")) sed.bedslope_formulation = choice;
+    keyword_table names = bedslope_names;
+    if (word.starts_with("DE")) names.compared = 3;
+    sed.bedslope_formulation = card_keyword(cards, names, sed.bedslope_formulation);
+}
+
+std::string_view inflow_condition_name() {
+    if (sed.sed_inflow_bc == inflow_given_rate) return "INFLOW_RATE";
+    return sed.sed_inflow_loading_factor == 0.0f ? "CLEAR_WATER" : "CAPACITY";
 }
 
 void read_inflow_condition(text_stream& cards) {
     const std::string word = card_word(cards);
-    if (word == "CAPACITY" || word == "CLEAR_WATER") sed.sed_inflow_bc = inflow_capacity;
+    if (word == "CAPACITY" || word == "CLEAR_WATER")
+        sed.sed_inflow_bc = inflow_capacity;
+    else if (word == "INFLOW_RATE")
+        sed.sed_inflow_bc = inflow_given_rate;
+    else
+        warn_unknown_choice(cards, word, inflow_condition_name());
     if (word == "CLEAR_WATER") sed.sed_inflow_loading_factor = 0.0f;
-    if (word == "INFLOW_RATE") sed.sed_inflow_bc = inflow_given_rate;
 }
 
 void read_hiding_formula(text_stream& cards) {
     const std::string word = card_word(cards);
     sed.hidexp_formula = hidexp_names.code(word, hidexp_none);
     if (sed.hidexp_formula == hidexp_none)
-        diag_print_warning("Invalid Sediment Hiding and Exposure Formula: ", word);
+        warn_unknown_choice(
+            cards, word, "NONE",
+            {"Invalid Sediment Hiding and Exposure Formula: ", word, "  Card: " + last_card_name(cards)});
+}
+
+void read_mixing_layer_formulation(text_stream& cards) {
+    constexpr std::array<std::string_view, 2> names = {"AUTOMATIC", "CONSTANT"};
+    int is_constant = 0;
+    card_read_choice(cards, names, is_constant);
+    sed.mixing_const = is_constant == 1;
 }
 
 void read_mixing_layer_thickness(text_stream& cards) {
@@ -171,8 +193,12 @@ void read_total_time(text_stream& cards) {
 
 void read_suspended_method_number(text_stream& cards) {
     const int number = card_value<int>(cards);
-    if (number == 1) sed.adapt_method_susp = adapt_susp_lin;
-    if (number == 2) sed.adapt_method_susp = adapt_susp_armanini;
+    if (number == 1)
+        sed.adapt_method_susp = adapt_susp_lin;
+    else if (number == 2)
+        sed.adapt_method_susp = adapt_susp_armanini;
+    else
+        warn_unknown_choice(cards, free_form(number), adapt_susp_names.name(sed.adapt_method_susp));
 }
 
 void set_depth_factor(float factor) {
@@ -253,8 +279,7 @@ card_table bed_change_cards() {
         limited_card({"BEDSLOPE_BEDLOAD_COEFFICIENT"}, sed.bedslope_bedload_coef, 0.0f, 4.0f),
         limited_card({"BEDSLOPE_SUSPENDED_COEFFICIENT"}, sed.bedslope_susp_coef, 0.0f, 0.06f),
 
-        {{"MIXING_LAYER_FORMULATION"},
-         [](text_stream& cards) { sed.mixing_const = card_word(cards) == "CONSTANT"; }},
+        {{"MIXING_LAYER_FORMULATION"}, read_mixing_layer_formulation},
         {{"MIXING_LAYER_CONSTANT_THICKNESS", "MIXING_LAYER_THICKNESS", "MIXING_LAYER_THICKNESS_CONSTANT"},
          read_mixing_layer_thickness},
         quantity_card({"BED_LAYERS_MIN_THICKNESS", "BED_LAYER_MIN_THICKNESS"}, sed.bed_layer_min_thickness,

@@ -1,6 +1,7 @@
 // The cards that describe the grains: a single size, lists of classes, and the block of one class.
 #include <algorithm>
 
+#include "base/card_choices.h"
 #include "base/fixed_text.h"
 #include "sediment/setup/sed_card_reading.h"
 
@@ -61,10 +62,17 @@ void read_fall_velocities(text_stream& cards) {
     for (int k = 1; k <= sed.nsed; ++k) give_fall_velocity(sed.size_class(k), velocities[k - 1]);
 }
 
+std::string fall_kind_in_force() {
+    const int kind = sed.size_classes.empty() ? fall_not_given : sed.size_classes.front().fall_kind;
+    return kind == fall_given ? "the given fall velocity"
+                              : fall_formula_names.name(std::max<int>(kind, fall_soulsby));
+}
+
 void read_fall_formula_of_all(text_stream& cards) {
     const std::string word = card_word(cards);
-    for (sed_size_class& grains : sed.size_classes)
-        grains.fall_kind = fall_formula_names.code(word, grains.fall_kind);
+    const int formula = fall_formula_names.code(word, fall_not_given);
+    if (formula == fall_not_given) return warn_unknown_choice(cards, word, fall_kind_in_force());
+    for (sed_size_class& grains : sed.size_classes) grains.fall_kind = formula;
 }
 
 // The sizes on a card in ascending order; it has so many more of them than classes.
@@ -101,9 +109,11 @@ void read_class_limits(text_stream& cards) {
 // A formula's word; SOULSBY, the first of them, for any other.
 int formula_or_warning(text_stream& cards, const keyword_table& formulas, const char* warning) {
     constexpr int no_formula = 0;
-    const int code = formulas.code(card_word(cards), no_formula);
+    const std::string word = card_word(cards);
+    const int code = formulas.code(word, no_formula);
     if (code != no_formula) return code;
-    diag_print_warning(warning, "  Using SOULSBY");
+    warn_unknown_choice(cards, word, "SOULSBY",
+                        {warning, "  Using SOULSBY", "  Card: " + last_card_name(cards)});
     return formulas.first_code;
 }
 

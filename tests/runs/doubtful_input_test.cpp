@@ -1,0 +1,121 @@
+// Input with which a run goes on, though it is most likely not what was meant: the log must say so.
+#include <gtest/gtest.h>
+
+#include "channel_grids.h"
+#include "support/program_run.h"
+
+namespace kor {
+namespace {
+
+struct DoubtfulInput : testing::Test {
+    std::string log_of(
+        const std::string& cards, const channel_grid& channel = channel_grids()[1],
+        const channel_grid::profile& depth = [](double) { return 2.0; }) {
+        const temp_folder folder;
+        channel.write(folder, depth);
+        folder.write("case.korcards", channel.cards +
+                                          ("HYDRO_TIMESTEP 1 min\nDURATION_RUN 0\nNUM_THREADS 1\n"
+                                           "MANNINGS_N_CONSTANT 0.02\n" +
+                                           cards) +
+                                          "END_PARAMETERS\n");
+        const program_run run = run_kor(folder, "case.korcards");
+        EXPECT_EQ(run.status, 0) << run.console;
+        return read_text_file(folder.file("KOR_DIAG.txt"));
+    }
+    static int count(const std::string& log, const std::string& text) {
+        int n = 0;
+        for (std::size_t at = 0; (at = log.find(text, at)) != log.npos; ++at) ++n;
+        return n;
+    }
+};
+
+TEST_F(DoubtfulInput, AnUnknownChoiceWordIsNamedWithItsCardAndTheChoiceInForce) {
+    struct block {
+        std::string begin, end;
+    };
+    const block projection = {"HORIZ_PROJ_BEGIN\n", "HORIZ_PROJ_END\n"},
+                layer = {"BED_LAYER_BEGIN\n", "BED_LAYER_END\n"},
+                grains = {"SEDIMENT_SIZE_CLASS_BEGIN\nDIAMETER 0.2\n", "SEDIMENT_SIZE_CLASS_END\n"},
+                point = {"SAVE_POINT_BEGIN\nNAME a\nCOORDINATES 50 50\n", "SAVE_POINT_END\n"};
+    // Each card stands twice: with a word that it knows, and then with one that it does not.
+    const struct {
+        std::string card, known, unknown, in_force;
+        block around = {};
+    } cases[] = {
+        {"ADVECTION_SCHEME", "GAMMA", "HPLA", "GAMMA"},
+        {"TURBULENCE_MODEL", "PARABOLIC", "subgrid", "PARABOLIC"},
+        {"RIEMANN_SOLVER", "ROE", "HHL", "ROE"},
+        {"SOLUTION_SCHEME", "IMPLICIT", "explicit", "IMPLICIT"},
+        {"TEMPORAL_SCHEME", "THREE-LEVEL", "THREE_LEVEL", "TWO-LEVEL"},
+        {"CORIOLIS_PLANE", "f-plane", "SPHERE", "F-PLANE"},
+        {"USE_ADVECTION_TERMS", "ON", "off", "ON"},
+        {"USE_MIXING_TERMS", "on", "NO", "ON"},
+        {"MAKE_FLOW_1D", "1", "7", "0"},
+        {"WATER_PONDING", "on", "maybe", "ON"},
+        {"MATRIX_SOLVER", "BICGSTAB", "GMRS", "BICGSTAB"},
+        {"SLOPE_LIMITER", "MINMOD", "VANLEER", "MINMOD"},
+        {"BED_FRICTION_COEF", "2", "9", "no measure of friction"},
+        {"BOTTOM_FRICTION_INPUT", "MANNING_COEF", "DRAG", "MANNING_COEF"},
+        {"WAVE_CURRENT_MEAN_STRESS", "F84", "GM97", "F84"},
+        {"WIND_REFERENCE_FRAME", "EULERIAN", "lagrangian", "EULERIAN"},
+        {"ZELB_COMPRESSION", "OFF", "on", "OFF"},
+        {"ROLLER_SCHEME", "UPWIND1", "lax", "UPWIND1"},
+        {"WAVE_WATER_LEVEL", "TIDAL_PLUS_VARIATION", "last", "TIDAL"},
+        {"WAVE_CURRENT_VELOCITY", "none", "OFF", "LAST"},
+        {"WAVE_BED_ELEVATION", "2", "FIXED", "CHANGE"},
+        {"TEMPORAL_WAVE_INTERPOLATION", "OFF", "YES", "OFF"},
+        {"TRANSPORT_FORMULA", "SOULSBY", "van_rijn", "SOULSBY"},
+        {"SED_TRAN_FORMULATION", "EXNER", "net", "EXNER"},
+        {"CONCENTRATION_PROFILE", "ROUSE", "rouse", "EXPONENTIAL"},
+        {"BEDSLOPE_CAPACITY_FORMULATION", "NONE", "DEAN", "NONE"},
+        {"SEDIMENT_INFLOW_BC", "CLEAR_WATER", "RATE", "CLEAR_WATER"},
+        {"HIDING_EXPOSURE_FORMULA", "WU", "parker", "NONE"},
+        {"MIXING_LAYER_FORMULATION", "AUTOMATIC", "CONST", "AUTOMATIC"},
+        {"ADAPTATION_METHOD_BED", "CONSTANT_TIME", "DEPTH_DEPENDENT", "CONSTANT_TIME"},
+        {"ADAPTATION_COEFF_SUSPENDED", "1", "3", "LIN"},
+        {"CRITICAL_SHEAR_FORMULA", "WU", "SHIELDS", "SOULSBY", grains},
+        {"SEDIMENT_FALL_VELOCITY_FORMULA", "WU", "STOKES", "WU"},
+        {"COMPOSITION", "D50_SIGMA", "SIGMA", "D50_SIGMA", layer},
+        {"BED_COMPOSITION_INPUT", "PERCENTILES", "LIST", "PERCENTILES"},
+        {"BED_LAYER_THICKNESS_INPUT", "CONSTANT", "DATASET", "what the cards of thickness say"},
+        {"DATUM", "NAD83", "WGS84", "NAD83", projection},
+        {"GROUPS", "HYDRO", "hydro", "the point's other groups, if it has any", point},
+    };
+    std::string cards;
+    for (const auto& c : cases)
+        cards +=
+            c.around.begin + c.card + " " + c.known + "\n" + c.card + " " + c.unknown + "\n" + c.around.end;
+    const std::string log = log_of(cards);
+    EXPECT_EQ(count(log, "WARNING"), std::ssize(cases)) << log;
+    for (const auto& c : cases) {
+        const std::size_t at = log.find('"' + c.unknown + "\" is not known; the choice in force is " +
+                                        c.in_force + "\n  case.korcards, line");
+        ASSERT_NE(at, log.npos) << c.card << log;
+        EXPECT_LT(log.find(c.card + "\n", log.rfind("WARNING", at)), at) << c.card;
+    }
+}
+
+TEST_F(DoubtfulInput, ABoundaryWithoutWaterOrASavePointFarAwayIsNamed) {
+    for (const channel_grid& channel : channel_grids()) {
+        const std::string cards = boundary_cards(channel.lower, "WSE_BEGIN\nVALUE 0\nWSE_END");
+        const auto beach = [](double s) { return 0.004 * s - 1.0; };
+        EXPECT_EQ(count(log_of(cards, channel, beach), "WARNING"), 0) << channel.name;
+        const std::string log = log_of(cards + "SAVE_POINT degrees 0 -7500 37 HYDRO FLOW ! its comment\n",
+                                       channel, [&](double s) { return -beach(s); });
+        EXPECT_EQ(count(log, "WARNING: No wet cell is connected to an open boundary"), 1) << log;
+        EXPECT_EQ(count(log, "WARNING: Save point far outside the grid: \"degrees\""), 1) << log;
+        EXPECT_EQ(count(log, "WARNING"), 2) << log;
+    }
+    EXPECT_EQ(count(log_of("SAVE_POINT shore 0 -100 150 HYDRO\n"), "WARNING"), 0);
+}
+
+TEST_F(DoubtfulInput, AnInflowRateIsReportedAsTheLoadThatItBrings) {
+    const std::string sand =
+        "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nSEDIMENT_DENSITY "
+        "2000\nSEDIMENT_INFLOW_TRANSPORT_RATE 500\n";
+    EXPECT_EQ(count(log_of(sand), "kg/s for each metre"), 0);
+    EXPECT_EQ(count(log_of(sand + "SEDIMENT_INFLOW_BC INFLOW_RATE\n"), "brings 0.25 kg/s for each metre"), 1);
+}
+
+}  // namespace
+}  // namespace kor
