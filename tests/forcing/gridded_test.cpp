@@ -151,6 +151,7 @@ TEST(GriddedWeather, WeatherOfAnyKindThatBeginsAfterTheRunIsReported) {
             c.folder.write("late.xys", "XYS 1 2\n5 101000\n6 100000\n");
             files.hours = {0, 6};
             c.folder.write("early.win", files.oceanweather_wind());
+            wind.wind_proj = geographic_nad83();
             take_cards(flow_cards, "DURATION_RUN " + std::to_string(duration));
             c.start(cards);
             EXPECT_EQ(

@@ -17,7 +17,7 @@ TEST(SedimentCards, SetWhatTheySay) {
         {"TRANSPORT_FORMULA WU\nSED_TRANS_FORMULATION LUND_TEKA",
          HOLDS(sed.sed_formulation == sed_exner && sed.sed_formula == formula_lund)},
         {"TRANSPORT_FORMULA VA\nSED_TRAN_FORMULATION NET\nTRANSPORT_FORMULA OTHER",
-         HOLDS(sed.sed_formulation == sed_net && sed.sed_formula == formula_van_rijn)},
+         HOLDS(sed.sed_formulation == sed_net && sed.sed_formula == formula_van_rijn), "Unknown choice"},
         {"CONCENTRATION_PROFILE VAN_RIJN",
          HOLDS(sed.tlc_method == tlc_rouse && sed.conc_profile == profile_van_rijn)},
         {"TOTAL_LOAD_CORR_FACTOR_CONSTANT 0.5\nCONCENTRATION_PROFILE LUND",
@@ -35,7 +35,8 @@ TEST(SedimentCards, SetWhatTheySay) {
          HOLDS(!sed.bedslope_diffusion && sed.bedslope_coef == 1.0f)},
         {"BEDSLOPE_CAPACITY_FORMULATION BA\nBEDSLOPE_CAPACITY_FORMULATION DEN\nBEDSLOPE_BEDLOAD_COEFFICIENT "
          "9",
-         HOLDS(sed.bedslope_formulation == bedslope_bailard && sed.bedslope_bedload_coef == 4.0f)},
+         HOLDS(sed.bedslope_formulation == bedslope_bailard && sed.bedslope_bedload_coef == 4.0f),
+         "Unknown choice"},
         {"SEDIMENT_CONSTANT_MIX_COEFF 2\nSCHMIDT_NUMBER 3",
          HOLDS(!sed.const_mixing && sed.schmidt_number == 3.0f)},
         {"SEDIMENT_INFLOW_BC INFLOW_RATE\nSEDIMENT_INFLOW_BC CLEAR_WATER",
@@ -55,7 +56,7 @@ TEST(SedimentCards, SetWhatTheySay) {
         {"ADAPTATION_TIME_TOTAL 3\nADAPTATION_LENGTH_TOTAL 0.05",
          HOLDS(sed.adapt_method_total == adapt_total_length && sed.adapt_length_total == 0.1f)},
         {"ADAPTATION_METHOD_TOTAL CONSTANT_TIME\nADAPTATION_METHOD_TOTAL CONSTANT",
-         HOLDS(sed.adapt_method_total == adapt_total_time)},
+         HOLDS(sed.adapt_method_total == adapt_total_time), "Unknown choice"},
         {"ADAPTATION_LENGTH_BED -3\nADAPTATION_LENGTH_BED 4",
          HOLDS(sed.adapt_method_bed == adapt_bed_depth && sed.adapt_depth_factor_bed == 4.0f)},
         {"ADAPTATION_COEFF_SUSPENDED 2", HOLDS(sed.adapt_method_susp == adapt_susp_armanini)},
@@ -83,7 +84,8 @@ TEST(SedimentCards, SetWhatTheySay) {
         {"BED_LAYERS_MAX_NUMBER 0\nBED_LAYERS_NUMBER 0\nSEDIMENT_STANDARD_DEVIATION "
          "1.0\nBED_COMPOSITION_INPUT OTHER",
          HOLDS(sed.nlay == 1 && sed.bed_layer(1).sigma == 1.1f &&
-               sed.bed_layer(1).comp_kind == comp_d50_sigma)},
+               sed.bed_layer(1).comp_kind == comp_d50_sigma),
+         "Unknown choice"},
         {"BED_LAYERS_THICKNESS 2 0.1 0.2\nBED_LAYER_BEGIN\nTHICKNESS 3\nWHAT 1\nBED_LAYER_END",
          HOLDS(sed.nlay == 3 && sed.bed_layer(3).thickness == 3.0f), "Found in block:"},
     };
