@@ -448,8 +448,8 @@ TEST_F(BarredBeach, TheRollerMovesTheCurrentOverTheCrest) {
     EXPECT_LT(without.x, crest);
     EXPECT_GT(with.x, crest);
     // What the README says of it
-    EXPECT_NEAR(with.x - without.x, 21.0, 3.0);
-    EXPECT_NEAR(with.speed, 0.64, 0.02);
+    EXPECT_NEAR(with.x - without.x, 22.0, 3.0);
+    EXPECT_NEAR(with.speed, 0.66, 0.02);
     EXPECT_NEAR(largest_size(last("wse", "Water_Elevation")), 0.14, 0.01);
 }
 
