@@ -25,6 +25,9 @@ class Drying : public every_grid_test {
 };
 INSTANTIATE_TEST_SUITE_P(EveryGrid, Drying, every_grid_kind(), grid_kind_name);
 
+constexpr const char* tide_of_2_m =
+    "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 2 0\nHARMONIC_END";
+
 // What a tide of 2 m has done in 15 hours, with low water after 6
 struct tide_record {
     double balance_error = 0.0;  // the largest, of the largest change of volume
@@ -48,9 +51,7 @@ tide_record run_tide(float dt, float implicit_weight, int iterations = 0) {
     timing.duration_ramp = 3.0f;
     flow.water_balance = true;
     solver.outer_maxit = solver.outer_maxit_base = iterations;
-    run.add_boundary(
-        flow_run::edge::south,
-        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 2 0\nHARMONIC_END");
+    run.add_boundary(flow_run::edge::south, tide_of_2_m);
     run.start([](double, double) { return 0.0; });
 
     tide_record record;
@@ -114,6 +115,26 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
 TEST_P(Drying, TheBalanceShowsStepsThatHaveNotConverged) {
     make_coast();
     EXPECT_GT(run_tide(600.0f, 0.0f, 1).balance_error, 0.01);
+}
+
+// The rows of dry cells make the matrix of the pressure correction unsymmetric.
+TEST(DryingBeach, ConjugateGradientsGiveTheLevelsOfGmres) {
+    const auto level_after_ebb = [](int matrix_solver) {
+        const auto beach = [](double x, double y) { return 2.0 - y / 250.0 + 0.3 * std::sin(x / 60.0); };
+        make_cartesian_grid(10, 16, {.depth = beach, .cell_size = 50.0});
+        flow_run run(600.0f);
+        solver.solver_index = matrix_solver;
+        timing.duration_ramp = 3.0f;
+        run.add_boundary(flow_run::edge::south, tide_of_2_m);
+        run.start([](double, double) { return 0.0; });
+        run.step(24);
+        EXPECT_EQ(timing.time_sec, 24 * 600.0f) << matrix_solver;
+        return flow.eta(25);
+    };
+    const float expected = level_after_ebb(solver_gmres);
+    EXPECT_LT(expected, -0.9f);
+    for (const int matrix_solver : {solver_iccg, solver_iccgstab})
+        EXPECT_NEAR(level_after_ebb(matrix_solver), expected, 2e-4) << matrix_solver;
 }
 
 }  // namespace
