@@ -16,6 +16,7 @@
 #include "state/output_state.h"
 #include "state/sal_state.h"
 #include "state/sed_state.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -24,10 +25,12 @@ namespace {
 // Each routine decides itself whether one of its times has come.
 void write_outputs() {
     if (!(timing.time_hrs > hotstart.last_output_time)) return;
+    struct_velface();
     output_write();
     if (statistics.flow.on) flow_stat();
     if (statistics.sediment.on) sed_stat();
     if (statistics.salinity.on) sal_stat();
+    struct_velface_undo();
 }
 
 // The end and the listed output times, to which time_sec may have been set, come from hours in single

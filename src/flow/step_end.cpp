@@ -7,7 +7,6 @@
 #include "flow/flow_step.h"
 #include "state/grid_def.h"
 #include "state/wind_state.h"
-#include "structures/structures.h"
 
 namespace kor {
 
@@ -76,7 +75,6 @@ void velface_eta() {
         if (rectangular) limit_by_faces(i);
     }
     for (const bnd_flux_rec& boundary : bnd.flux) check_discharge(boundary);
-    struct_velface();
 }
 
 }  // namespace kor

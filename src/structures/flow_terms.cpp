@@ -83,21 +83,11 @@ void resist_flow(const rubble_mound& s) {
     }
 }
 
-bool is_doubled(const doubled_velocity& velocity, const cell_array<int>& iwet) {
-    return std::ranges::any_of(velocity.cells_before, [&](int i) { return iwet(i) == 1; });
-}
-
-// So the doubling shows in the results of a step, but does not drive the next one.
-void halve_in_time_term(const doubled_velocity& velocity) {
-    const int i = velocity.cell;
-    if (flow.iwet(i) == 0) return;
-    const bool x = velocity.along_x;
-    float doubled = is_doubled(velocity, flow.iwet1) ? (x ? flow.u1 : flow.v1)(i)*flow.h1(i) : 0.0f;
-    if (timing.temporal_scheme == scheme_three_level) {
-        doubled *= timing.tl_c2;
-        if (velocity.doubled_at_level2) doubled -= timing.tl_c3 * (x ? flow.u2 : flow.v2)(i)*flow.h2(i);
-    }
-    (x ? flow.su : flow.sv)(i) -= 0.5f * doubled * grid.areap(i) / timing.dt;
+void scale_doubled_velocities(float factor) {
+    for (const barrier& s : structures.barriers)
+        for (const doubled_velocity& velocity : s.doubled)
+            if (std::ranges::any_of(velocity.cells_before, [](int i) { return flow.iwet(i) == 1; }))
+                (velocity.along_x ? flow.u : flow.v)(velocity.cell) *= factor;
 }
 
 void clear_viscosity(int k, int i) {
@@ -120,8 +110,6 @@ void struct_bound_uv() {
     for (const culvert_flow& culvert : structures.culvert_flows)
         add_momentum_sink(culvert.to, culvert.discharge);
     for (const rubble_mound& s : structures.mounds) resist_flow(s);
-    for (const barrier& s : structures.barriers)
-        for (const doubled_velocity& velocity : s.doubled) halve_in_time_term(velocity);
 }
 
 void struct_bound_pp() {
@@ -141,12 +129,8 @@ void struct_eddyvis() {
             for (int k = 1; k <= grid.ncface(i); ++k) clear_viscosity(k, i);
 }
 
-void struct_velface() {
-    for (barrier& s : structures.barriers)
-        for (doubled_velocity& velocity : s.doubled) {
-            if (is_doubled(velocity, flow.iwet)) (velocity.along_x ? flow.u : flow.v)(velocity.cell) *= 2.0f;
-            velocity.doubled_at_level2 = is_doubled(velocity, flow.iwet1);
-        }
-}
+void struct_velface() { scale_doubled_velocities(2.0f); }
+
+void struct_velface_undo() { scale_doubled_velocities(0.5f); }
 
 }  // namespace kor

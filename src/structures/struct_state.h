@@ -43,12 +43,11 @@ struct crest_face : outer_face {
     float length;  // its share of the structure's width
 };
 
-// A velocity component beyond the crest that method 1 doubles while a cell before it is wet.
+// A velocity component beyond the crest that method 1 writes doubled while a cell before it is wet.
 struct doubled_velocity {
     int cell;
     bool along_x;
     std::vector<int> cells_before;
-    bool doubled_at_level2 = false;
 };
 
 // A weir is a gate without a schedule.

@@ -27,8 +27,12 @@ bool struct_holds_back(int k, int i);
 void struct_bound_uv();  // terms of the momentum equations, after all boundary terms
 void struct_bound_pp();  // and of the pressure correction
 void struct_flux();      // fluxes through the faces of structures
-void struct_velface();   // velocities beside gates and weirs at the end of a step
 void struct_report();
+
+// Around the output: method 1 doubles the velocities beyond a crest for the results alone, so that they move
+// neither water nor sand.
+void struct_velface();
+void struct_velface_undo();
 
 // For what the water carries
 bool struct_is_crest(int k,

@@ -250,6 +250,7 @@ TEST_P(TwoBasins, MethodOneDoublesTheResultButNotTheFlow) {
             start(run, 0.8, -0.4, 35.0f, 35.0f);
             run.step(20);
             level[method] = north().level;
+            struct_velface();
             beyond[method] = flow.v(structures.barriers[0].crest_faces[0].n);
         }
         EXPECT_NEAR(level[1], level[2], 1e-4);
