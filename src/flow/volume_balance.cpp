@@ -10,6 +10,7 @@
 #include "flow/flow_step.h"
 #include "state/boundary_state.h"
 #include "state/grid_def.h"
+#include "state/sed_state.h"
 #include "state/wind_state.h"
 #include "structures/structures.h"
 
@@ -17,12 +18,28 @@ namespace kor {
 
 namespace {
 
+struct earlier_depths {
+    double h1, h2;
+};
+
+// Over the bed of this step: where sand has come or gone the depth has changed, but no water has moved. The
+// level of a dry cell goes with its bed.
+earlier_depths depths_before(int i) {
+    const bool three_levels = timing.temporal_scheme != scheme_two_level;
+    if (!sed.calc_sedtrans || flow.iwet(i) + flow.iwet1(i) == 0)
+        return {flow.h1(i), three_levels ? flow.h2(i) : 0.0f};
+    const float bed = sed.zb1(i);
+    return {std::max(flow.p1(i) * gravinv - bed, flow.min_depth),
+            three_levels ? flow.p2(i) * gravinv - bed : 0.0f};
+}
+
 // The volume that cell i gained in the step, as the time scheme sees it, m3
 double volume_change(int i) {
     const time_state& t = timing;
-    const double h = flow.h(i), h1 = flow.h1(i);
+    const double h = flow.h(i);
+    const auto [h1, h2] = depths_before(i);
     const double rise =
-        t.temporal_scheme == scheme_two_level ? h - h1 : t.tl_c1 * h - t.tl_c2 * h1 + t.tl_c3 * flow.h2(i);
+        t.temporal_scheme == scheme_two_level ? h - h1 : t.tl_c1 * h - t.tl_c2 * h1 + t.tl_c3 * h2;
     return rise * grid.areap(i);
 }
 

@@ -141,6 +141,9 @@ struct sed_state {
     float watanabe_coef = 0.0f;  // watanabe_a / (water density g)
     bool calc_sed_budget = false;
     double budget_accum = 0.0;  // what has left through the boundaries so far, m3 of grains
+    // When the budget began: in the first step of this run in which the bed could change
+    cell_array<float> budget_first_bed;  // m; empty before that step
+    double budget_first_storage = 0.0;   // m3 of grains in the water
 
     // Grains
     float sed_density = 2650.0f;  // kg/m3

@@ -149,6 +149,70 @@ TEST_F(SedimentRiver, EachClassOfASortedBedBalances) {
     }
 }
 
+// A river of 1 m/s that is fed with half the sand it can carry, and meets an ebbing tide
+program_run run_hungry_river(const temp_folder& folder, const channel_grid& grid, const std::string& cards) {
+    grid.write(folder, [](double) { return 5.0; });
+    folder.write(
+        "case.korcards",
+        std::string("KOR_VERSION 4.1\n") + grid.cards +
+            "HYDRO_TIMESTEP 10 min\nDURATION_RUN 3\nDURATION_RAMP 1 hrs\nMANNINGS_N_CONSTANT 0.025\n"
+            "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nSEDIMENT_INFLOW_LOADING_FACTOR 0.5\n" +
+            boundary_cards(grid.upper, "FLUX_BEGIN\nFLUX_VALUE 1500 \"m^3/s\"\nFLUX_END") +
+            boundary_cards(grid.lower,
+                           "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\n"
+                           "HARMONIC_BEGIN\nHARMONIC 30 0.5 0\nHARMONIC_END") +
+            cards + "END_PARAMETERS\n");
+    return run_kor(folder, "case.korcards");
+}
+
+TEST(SedimentRun, ThePrintedBalancesShowRealErrorsOnly) {
+    const std::string on = "WATER_BALANCE ON\nGLOBAL_SEDIMENT_BUDGET ON\nMORPH_ACCEL_FACTOR 10\n";
+    const struct {
+        std::size_t grid;
+        const char* cards;
+        bool water_closes = true, sand_closes = true;
+    } cases[] = {
+        {0, "HYDRO_MAX_ITER 1\n", false},
+        {0, "RUBBLE_MOUND_BEGIN\nCELLSTRING mound.bid 1\nSTONE_DIAMETER 1\nRUBBLE_MOUND_END\n", true, false},
+        {0, "HOT_START_TIME 2\n"},
+        {0, "INITIAL_CONDITION_FILE Hot_Start.h5\n"},
+        {2, ""},
+        // Last, since its grid file would be taken for the grid of any other case
+        {1, "IMPLICIT_WEIGHTING_FACTOR 1\nMORPH_START_TIME 2 hrs\n"},
+    };
+    const temp_folder folder;
+    folder.write("mound.bid", "1\n1\n17\n");
+    for (const auto& c : cases) {
+        const program_run result = run_hungry_river(folder, channel_grids()[c.grid], on + c.cards);
+        ASSERT_EQ(result.status, 0) << result.console;
+        for (const auto& [kind, closes] : {std::pair{"Water", c.water_closes}, {"Sediment", c.sand_closes}}) {
+            const std::string label = std::string("Cumulative ") + kind + " Percent Mass Error:";
+            const double percent =
+                std::abs(std::stod(result.console.substr(result.console.rfind(label) + label.size())));
+            EXPECT_TRUE(closes ? percent < 0.05 : percent > 0.15) << c.cards << label << percent;
+        }
+    }
+}
+
+TEST(SedimentRun, AWeirOfMethodOneDoublesOnlyTheWrittenVelocity) {
+    std::vector<double> bed_change[3], velocity[3];
+    for (const int method : {1, 2}) {
+        const temp_folder folder;
+        folder.write("weir.bid", "1\n3\n7 22 37\n");
+        const std::string cards =
+            "TIME_LIST_1 1 0 3 1 hrs\nVEL_OUT_TIMES_LIST 1\nMORPH_OUT_TIMES_LIST 1\n"
+            "WEIR_BEGIN\nCELLSTRING weir.bid 1\nORIENTATION EAST\nCREST_ELEVATION -3\nMETHOD " +
+            std::to_string(method) + "\nWEIR_END\n";
+        ASSERT_NO_FATAL_FAILURE(expect_quiet_end(run_hungry_river(folder, channel_grids().front(), cards)));
+        bed_change[method] = read_series(folder.file("case_morph.h5"), "Simulation/Morphology_Change").back();
+        velocity[method] = read_series(folder.file("case_vel.h5"), "Simulation/Current_Velocity").back();
+    }
+    EXPECT_EQ(bed_change[1], bed_change[2]);
+    const std::size_t u_beyond_crest = 2 * 22;
+    EXPECT_GT(velocity[2][u_beyond_crest], 0.3);
+    EXPECT_EQ(velocity[1][u_beyond_crest], 2.0 * velocity[2][u_beyond_crest]);
+}
+
 TEST(SedimentRun, TheThroatOfTheInletScoursAndItsShoalsGrow) {
     const temp_folder folder;
     copy_example(folder, "inlet");

@@ -171,6 +171,7 @@ TEST(SedimentReports, BudgetOfBedWaterAndBoundaries) {
     grid.zb(6) -= 0.25f;
     grid.zb(7) += 0.0625f;
     sed.Ctk(6, 1) = 26.5f;
+    flow.iwet(6) = 0;  // the sand in a film counts too
     flow.flux(side_south, 2) = 0.5f * flow.h(2) * grid.ds(side_south, 2);
     sed.Ctk(south_ghost(2), 1) = 5.3f;
     bed.console();

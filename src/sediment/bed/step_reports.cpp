@@ -66,20 +66,27 @@ struct sediment_balance {
     static std::string column(double value) { return " " + scientific(value, 10, 3); }
 };
 
-// Adds what the water column of a wet cell holds, and what it has gained in the step as the time scheme
-// counts it.
-void add_storage(int i, sediment_balance& step, sediment_balance& whole_run) {
-    const double volume_per_load = grid.areap(i) / sed.sed_density;
-    for (int k = 1; k <= sed.nsed; ++k) {
-        const double now = flow.h(i) * sed.Ctk(i, k) / sed.btk(i, k),
-                     before = flow.h1(i) * sed.Ctk1(i, k) / sed.btk1(i, k);
-        double gain = now - before;
-        if (timing.temporal_scheme != scheme_two_level)
-            gain = timing.tl_c1 * now - timing.tl_c2 * before +
-                   timing.tl_c3 * (sed.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k));
-        step.storage += gain * volume_per_load;
-        whole_run.storage += now * volume_per_load;
-    }
+// Of all water, the films on dry cells too, m3 of grains
+struct water_column_storage {
+    double held = 0.0, gained = 0.0;  // at the end of the step, and in it
+};
+
+// As the time scheme counts it: three levels hold a share of the last change in advance.
+water_column_storage storage_of_step() {
+    const double ahead = timing.temporal_scheme == scheme_two_level ? 0.0 : timing.tl_c3;
+    water_column_storage storage;
+    for (int k = 1; k <= sed.nsed; ++k)
+        for (int i = 1; i <= grid.ncells; ++i) {
+            const double now = flow.h(i) * sed.Ctk(i, k) / sed.btk(i, k),
+                         before = flow.h1(i) * sed.Ctk1(i, k) / sed.btk1(i, k),
+                         oldest = ahead > 0.0 ? sed.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k) : 0.0;
+            const double held = now + ahead * (now - before),
+                         held_before = before + ahead * (before - oldest);
+            const double volume_per_load = grid.areap(i) / sed.sed_density;
+            storage.held += held * volume_per_load;
+            storage.gained += (held - held_before) * volume_per_load;
+        }
+    return storage;
 }
 
 // With the fluxes that the step has used. The velocity of a boundary cell differs from that through its face,
@@ -144,12 +151,19 @@ void sed_step_stat() {
 }
 
 void sed_budget() {
-    sediment_balance step, whole_run;
+    const water_column_storage storage = storage_of_step();
+    if (sed.budget_first_bed.empty()) {
+        sed.budget_first_bed = sed.zb1;
+        sed.budget_first_storage = storage.held - storage.gained;
+    }
+    sediment_balance step{.storage = storage.gained},
+        whole_run{.storage = storage.held - sed.budget_first_storage};
+    // An accelerated bed changes by a multiple of what the water gives and takes.
+    const double grains_per_bed_volume = double(sed.one_minus_porosity) / sed.morph_accel_factor;
     for (int i = 1; i <= grid.ncells; ++i) {
-        const double solid_area = double(sed.one_minus_porosity) * grid.areap(i);
+        const double solid_area = grains_per_bed_volume * grid.areap(i);
         step.add_bed_change((grid.zb(i) - sed.zb1(i)) * solid_area);
-        whole_run.add_bed_change((grid.zb(i) - sed.zb0(i)) * solid_area);
-        if (flow.iwet(i) != 0) add_storage(i, step, whole_run);
+        whole_run.add_bed_change((grid.zb(i) - sed.budget_first_bed(i)) * solid_area);
     }
     step.efflux = boundary_efflux();
     whole_run.efflux = sed.budget_accum += step.efflux;
