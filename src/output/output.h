@@ -32,8 +32,8 @@ void stat_print();
 void flow_stat();  // each acts when its time has come
 void sed_stat();
 void sal_stat();
-void wave_stat();  // which no run calls
-void stat_read();  // on a hot start: what the file of the earlier run has
+void wave_stat();    // which no run calls
+void stat_resume();  // on a hot start, once the clock is set: fits the windows to the time that is left
 
 void obs_cell_init();
 void save_point_init();

@@ -136,6 +136,8 @@ struct stat_group {
     bool on = false;
     int count = 0;                                       // samples taken
     float start = -1.0f, end = -1.0f, interval = -1.0f;  // of the sampled time, s; negative: not given
+    float first_sample = 0.0f, last_sample = 0.0f;       // their times, s
+    bool shortened = false;                              // a hot start has moved the start
 };
 struct stat_state {
     stat_group global;  // the times of the groups that have none

@@ -48,7 +48,10 @@ TEST_F(Statistics, WindowsAreSampledAtMultiplesOfTheirInterval) {
         {"FLOW_STATISTICS 0 8.4 0.1", 85, true},
         {"FLOW_STATISTICS 0.3 1.2", 10, true},  // every step
         {"FLOW_STATISTICS 30 120 60 min", 2, true},
-        {"FLOW_STATISTICS 0 5 2", 5, false},  // its end is no sampling time
+        {"FLOW_STATISTICS 0 5 2", 3, true},    // its end is no sampling time
+        {"FLOW_STATISTICS 0 9.5 3", 4, true},  // nor does the run reach it
+        {"FLOW_STATISTICS 0 12 3", 4, false},
+        {"FLOW_STATISTICS 2.5 3 2", 0, false},
         {"FLOW_STATISTICS", 0, false},
         {"GLOBAL_STATISTICS 1 2 0.01", 11, true},
         {"GLOBAL_STATISTICS 1 2 0.5\nFLOW_STATISTICS 3 3 1", 1, true},
@@ -133,18 +136,51 @@ TEST_F(Statistics, OfSedimentSalinityAndWaves) {
     EXPECT_EQ(result("Salinity_Avg"), 1.5f);
     EXPECT_FLOAT_EQ(result("Ursell_Max"), 60.0f * 60.0f * 2.0f / 216.0f);
 
-    // A hot start keeps the file and takes its first step.
-    hotstart.cold_start = false;
-    start("GLOBAL_STATISTICS 0 0.3");
-    statistics.sed_gross.fill(1.0f);
-    EXPECT_EQ(console_of(stat_read), "");
-    EXPECT_EQ(statistics.sed_gross(1), 0.0f);
-
-    hotstart.cold_start = true;
     start("SED_STATISTICS 0.2 0.2");
-    EXPECT_TRUE(has(console_of(stat_read), "Could not open simulation statistics file"));
     run_steps(3, set);
     EXPECT_EQ(result("Sed_Transp_Net_Mag"), 5.0f);
+}
+
+// Of a steady transport of 1 kg/m/s
+TEST_F(Statistics, AreStampedAndScaledWithTheTimeSampled) {
+    make_sediment(1, 1);
+    sed.sed_qtx.fill(1.0f), sed.sed_qty.fill(0.0f);
+    const struct {
+        const char* window;
+        float saved, last_output;  // h; negative: a cold start
+        std::vector<double> times;
+        float net;
+        const char* warning;
+    } cases[] = {
+        {"0 5 2", -1, -1, {0, 4}, 3.0f / 2, ""},  // as 0 4 2
+        {"0 6 0.25", -1, -1, {0, 6}, 13.0f / 12, "no whole number of time steps"},
+        {"0 3.3 0.25", -1, -1, {0, 3}, 7.0f / 6, "no whole number of time steps"},
+        {"2.5 3 2", -1, -1, {}, 0, "no sample was taken"},
+        {"0 8 1", 6, 6, {6, 8}, 1, "only the rest of their window"},
+        {"0 8 1", 6, -1, {6, 8}, 1, "only the rest of their window"},
+        {"0 8", 3, 4.5f, {4.5, 8}, 1, "only the rest of their window"},
+        {"6 8 1", 6, 6, {6, 8}, 1, ""},
+        {"0 6", 6, -1, {}, 0, ""},  // these had closed
+        {"0 6", 3, 7, {}, 0, ""},
+        {"0 5 2", 4.5f, 4.5f, {}, 0, ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.window) + " from " + std::to_string(c.saved));
+        const std::string console = console_of([&] {
+            start(std::string("SED_STATISTICS ") + c.window);
+            hotstart.last_output_time = c.last_output;
+            timing.time_sec_dp = 3600.0 * std::max(c.saved, 0.0f);
+            if (c.saved >= 0.0f) stat_resume();
+            for (; statistics.sediment.on; timing.time_sec_dp += 360.0)
+                if (timing.time_sec_dp > 3600.0 * c.last_output) sed_stat();
+        });
+        EXPECT_EQ(has(console, "WARNING"), *c.warning != 0) << console;
+        EXPECT_TRUE(has(console, c.warning)) << console;
+        ASSERT_EQ(exists("bay_stat.h5"), !c.times.empty());
+        if (c.times.empty()) continue;
+        EXPECT_EQ(values("bay_stat.h5", "Sed_Transp_Net/Times"), c.times);
+        EXPECT_FLOAT_EQ(result("Sed_Transp_Net"), c.net);
+    }
 }
 
 TEST_F(Statistics, SmoothnessIsTheLargestOfAllPairsOfCells) {

@@ -124,6 +124,18 @@ TEST(HotStartRun, CarriesOnBedSandSaltAndWind) {
     }
 }
 
+TEST(HotStartRun, LeavesClosedStatisticsAndSamplesTheRestOfOpenOnes) {
+    const interrupted_pair runs(channel_grids()[0],
+                                "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n"
+                                "GLOBAL_STATISTICS 0 3\nFLOW_STATISTICS 0 1\n");
+    runs.run();
+    EXPECT_EQ(runs.difference("stat", "Current_Residual"), 0.0);
+    const std::vector<double> times = runs.continued.values("stat", "Sed_Transp_Net/Times");
+    ASSERT_EQ(times.size(), 2u);
+    EXPECT_NEAR(times[0], 2.1, 1e-3);
+    EXPECT_NEAR(times[1], 3.0, 1e-3);
+}
+
 TEST(HotStartRun, SandThatTheFileLacksStartsInEquilibrium) {
     const estuary river(channel_grids()[0]);
     river.finish(1.5, "HOT_START_TIME 1.5\nWSE_OUT_TIMES_LIST 0\n");

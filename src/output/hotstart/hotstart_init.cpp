@@ -136,8 +136,7 @@ void hotstart_init() {
     set_clock();
     pass_written_times();
     warn_of_later_results();
-    const stat_group& window = statistics.global;
-    if (window.on && window.start <= timing.time_sec && timing.time_sec <= window.end) stat_read();
+    stat_resume();
 
     settle_cells();
     settle_open_boundaries();

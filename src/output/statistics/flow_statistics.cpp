@@ -142,9 +142,7 @@ void flow_stat_alloc() {
 
 void flow_stat() {
     stat_state& s = statistics;
-    if (!count_sample(s.flow)) return;
-    take_sample();
-    if (!window_ends(s.flow, "Flow")) return;
+    if (!gather(s.flow, take_sample)) return;
 
     divide_by_count(s.flow, {&s.flow_curv, &s.cur_res_u, &s.cur_res_v, &s.hydroperiod, &s.velx_res_avg,
                              &s.vely_res_avg, &s.pres_res_avg});

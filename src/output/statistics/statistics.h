@@ -11,13 +11,12 @@
 
 namespace kor {
 
-// Whether the clock stands at one of the group's sampling times; if so, the sample is counted.
-bool count_sample(stat_group& group);
-// After a sample: whether it was the last one. If so, the group is switched off and says that it writes.
-bool window_ends(stat_group& group, const std::string& name);
+// Takes a sample if the clock stands at one of the group's times. True when the window has had its last one:
+// the group is then switched off, and has said that it writes.
+bool gather(stat_group& group, void (*take_sample)());
 
-// Every dataset gets two steps: zeros at the start of the window and the result at its end. Those that do not
-// grow over the window hold their result at both times.
+// Every dataset gets two steps: zeros at the start of the window and the result at its last sample. Those
+// that do not grow over the window hold their result at both times.
 void write_results(const stat_group& group, const dataset_table& results);
 void write_constants(const stat_group& group, const dataset_table& constants);
 

@@ -1,11 +1,11 @@
 // The time over which each group of statistics gathers its samples: set-up, summary, the test of every step,
 // and the file that a group writes at its end.
+#include <array>
+
 #include "base/fixed_text.h"
 #include "base/interruption.h"
 #include "base/messages.h"
 #include "base/text.h"
-#include "datafile/zelb.h"
-#include "io/datasets.h"
 #include "output/due_times.h"
 #include "output/output.h"
 #include "output/statistics/statistics.h"
@@ -18,6 +18,38 @@ namespace kor {
 namespace {
 
 constexpr float hour = 3600.0f;
+
+std::string name_of(const stat_group& group) {
+    const stat_state& s = statistics;
+    const char* kind = &group == &s.flow       ? "Flow"
+                       : &group == &s.sediment ? "Sediment"
+                       : &group == &s.salinity ? "Salinity"
+                                               : "Wave";
+    return std::string(kind) + " Statistics";
+}
+
+std::string hours_text(double time) { return free_form(float(time / hour)) + " hrs"; }
+
+// No run samples the waves.
+std::array<stat_group*, 3> sampled_groups() {
+    return {&statistics.flow, &statistics.sediment, &statistics.salinity};
+}
+
+// Whether the window has a multiple of its interval behind that time
+bool samples_after(const stat_group& group, double time) {
+    const double next = group.interval * (std::floor((time + clock_tolerance()) / group.interval) + 1.0);
+    return next <= group.end + clock_tolerance() + time_rounding(next);
+}
+
+void warn_of_missed_samples(const stat_group& group) {
+    const double interval = group.interval;
+    if (interval <= 0.0 ||
+        std::abs(std::remainder(interval, timing.dt_base)) <= 2.0 * time_rounding(interval))
+        return;
+    diag_print_warning("The interval of the " + name_of(group) +
+                           " is no whole number of time steps: " + hours_text(interval),
+                       "  Samples are taken only when a step ends on a multiple of it");
+}
 
 // A group without an end of its own follows the global card.
 void settle_window(stat_group& group) {
@@ -45,32 +77,23 @@ void write_step(const dataset_table& table, float time) {
 void write_steps(const stat_group& group, const dataset_table& at_start, const dataset_table& at_end) {
     const interruption_later file_stays_whole;
     write_step(at_start, group.start);
-    write_step(at_end, group.end);
+    write_step(at_end, group.last_sample);
 }
 
-bool has_earlier_statistics() {
-    const std::string &name = statistics.stat_file, label = trimmed(out.sim_label);
-    zl_file file;
-    zl_group group;
-    zl_id status = 0;
-    zelb_open_file(name, zelb_read_only, file, status);
-    if (status < 0) {
-        diag_print_warning("Could not open simulation statistics file: ", name);
-        return false;
+// Samples are taken from that time on, s. The earlier ones are gone with their run.
+void resume(stat_group& group, double time) {
+    if (group.end < 0.0f || time <= group.start + clock_tolerance()) return;
+    if (!samples_after(group, time)) {
+        group.on = false;
+        diag_print_message("   " + name_of(group) +
+                           " have ended before this run, which adds nothing to them");
+        return;
     }
-    zelb_open_group(file, label, group, status);
-    if (status < 0)
-        diag_print_warning("Invalid dataset in simulation statistics file: ", name, "  Path: ", label);
-    return status >= 0;
-}
-
-bool has_earlier(const std::string& dataset) {
-    zl_file file;
-    zl_group group;
-    zl_id status = 0;
-    zelb_open_file(statistics.stat_file, zelb_read_only, file, status);
-    zelb_open_group(file, statistics.stat_group_path + dataset, group, status);
-    return status >= 0;
+    diag_print_warning(
+        "The " + name_of(group) + " cover only the rest of their window",
+        "  It began at " + hours_text(group.start) + "; this run samples from " + hours_text(time) + " on");
+    group.start = float(time);
+    group.shortened = true;
 }
 
 }  // namespace
@@ -84,37 +107,49 @@ void stat_init() {
     start_group(s.sediment, sed.calc_sedtrans, sed_stat_alloc);
     start_group(s.salinity, salinity.calc_salinity, sal_stat_alloc);
     start_group(s.wave, steer.steer_run_mode >= run_steered, wave_stat_alloc);
+    for (const stat_group* group : sampled_groups())
+        if (group->on) warn_of_missed_samples(*group);
 }
 
 void stat_print() {
     message_lines lines;
-    const auto add = [&](const stat_group& group, const std::string& name) {
+    const auto add = [&](const stat_group& group) {
         if (!group.on) return;
         const auto time_line = [](const char* label, float time) {
             return left(label, 30) + fixed(time / hour, 7, 2) + " hrs";
         };
         lines.insert(lines.end(),
-                     {left(name + " Statistics:", 32) + "ON", time_line("  Starting at:", group.start),
+                     {left(name_of(group) + ":", 32) + "ON", time_line("  Starting at:", group.start),
                       time_line("  Ending at:", group.end), time_line("  Interval:", group.interval)});
     };
-    add(statistics.flow, "Flow");
-    add(statistics.sediment, "Sediment");
-    add(statistics.salinity, "Salinity");
-    add(statistics.wave, "Wave");
+    for (const stat_group* group : sampled_groups()) add(*group);
+    add(statistics.wave);
     if (!lines.empty()) diag_print_message(lines);
 }
 
-bool count_sample(stat_group& group) {
-    if (!clock_has_reached(group.start) || !clock_is_multiple_of(group.interval)) return false;
-    ++group.count;
-    return true;
+void stat_resume() {
+    const double time = std::max(timing.time_sec_dp, double(hotstart.last_output_time) * hour);
+    for (stat_group* group : sampled_groups())
+        if (group->on) resume(*group, time);
 }
 
-bool window_ends(stat_group& group, const std::string& name) {
-    if (!clock_is_at(group.end)) return false;
+bool gather(stat_group& group, void (*take_sample)()) {
+    if (!clock_has_reached(group.start)) return false;
+    const double now = timing.time_sec_dp;
+    if (now <= group.end + clock_tolerance() && clock_is_multiple_of(group.interval)) {
+        take_sample();
+        group.last_sample = clock_is_at(group.end) ? group.end : float(now);
+        if (++group.count == 1) group.first_sample = group.last_sample;
+    }
+    if (!clock_has_reached(group.end) && samples_after(group, now)) return false;
+
     group.on = false;
+    if (group.count == 0) {
+        diag_print_warning("No " + name_of(group) + " are written: no sample was taken in their window");
+        return false;
+    }
     console_line("");
-    console_line("Writing " + name + " Statistics at: " + fixed(timing.time_hrs, 7, 2) + " hrs");
+    console_line("Writing " + name_of(group) + " at: " + fixed(timing.time_hrs, 7, 2) + " hrs");
     console_line("");
     return true;
 }
@@ -128,30 +163,6 @@ void write_results(const stat_group& group, const dataset_table& results) {
 
 void write_constants(const stat_group& group, const dataset_table& constants) {
     write_steps(group, constants, constants);
-}
-
-void stat_read() {
-    if (!has_earlier_statistics()) return;
-    stat_state& s = statistics;
-    const auto scalar = [&](const char* name, cell_array<float>& values) {
-        dset_read_scalar(s.stat_file, s.stat_group_path + name, values);
-    };
-    const auto vector = [&](const char* name, cell_array<float>& x, cell_array<float>& y) {
-        dset_read_vector(s.stat_file, s.stat_group_path + name, x, y);
-    };
-    vector("Current_Max", s.cur_max_u, s.cur_max_v);
-    scalar("Current_Max_Mag", s.cur_max_mag);
-    scalar("Water_Level_Max", s.wl_max);
-    vector("Current_Residual", s.cur_res_u, s.cur_res_v);
-    scalar("Current_Residual_Mag", s.cur_res_mag);
-    scalar("Hydroperiod", s.hydroperiod);
-    scalar("Water_Level_Grad_Max_Mag", s.wl_grad_max);
-    scalar("Cur_Grad_Max_Mag", s.cur_grad_max);
-    if (!sed.calc_sedtrans || !has_earlier("Sed_Transp_Net")) return;  // sand may join at a hot start
-    vector("Sed_Transp_Net", s.sed_net_x, s.sed_net_y);
-    scalar("Sed_Transp_Net_Mag", s.sed_net_mag);
-    scalar("Sed_Transp_Gross_Mag", s.sed_gross);
-    vector("Sed_Transp_Max", s.sed_max_x, s.sed_max_y);
 }
 
 }  // namespace kor

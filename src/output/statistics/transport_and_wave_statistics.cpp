@@ -1,4 +1,5 @@
 // The statistics of sediment transport, salinity and waves.
+#include "output/due_times.h"
 #include "output/output.h"
 #include "output/statistics/statistics.h"
 #include "state/flow_state.h"
@@ -24,17 +25,25 @@ void sample_sediment() {
     }
 }
 
-// Each sample stands for one interval, those at both ends of the window too.
+// Each sample stands for the time since the one before. One at the very start of the window adds no time.
 void finish_sediment() {
     stat_state& s = statistics;
     const stat_group& window = s.sediment;
-    const float duration = window.end - window.start;
-    const float share = duration > 0.0f ? window.interval / duration : 1.0f / float(window.count);
+    const bool sampled_at_start =
+        window.first_sample <= window.start + clock_tolerance() && !window.shortened;
+    const float share = 1.0f / float(std::max(window.count - int(sampled_at_start), 1));
     for (cell_array<float>* sum : {&s.sed_net_x, &s.sed_net_y, &s.sed_gross})
         for (float& value : *sum) value *= share;
     divide_by_count(window, {&s.conc_res_avg});
     s.sed_max_mag = magnitude(s.sed_max_x, s.sed_max_y).values();
     s.sed_net_mag = magnitude(s.sed_net_x, s.sed_net_y).values();
+}
+
+void sample_salinity() {
+    for (int i = 1; i <= grid.ncells; ++i) {
+        statistics.sal_avg(i) += salinity.sal(i);
+        statistics.sal_res_avg(i) += salinity.sal_res(i);
+    }
 }
 
 void sample_waves() {
@@ -59,9 +68,7 @@ void sed_stat_alloc() {
 
 void sed_stat() {
     stat_state& s = statistics;
-    if (!count_sample(s.sediment)) return;
-    sample_sediment();
-    if (!window_ends(s.sediment, "Sediment")) return;
+    if (!gather(s.sediment, sample_sediment)) return;
 
     finish_sediment();
     const dataset_table results = {
@@ -80,12 +87,7 @@ void sal_stat_alloc() { alloc_cells({&statistics.sal_avg, &statistics.sal_res_av
 
 void sal_stat() {
     stat_state& s = statistics;
-    if (!count_sample(s.salinity)) return;
-    for (int i = 1; i <= grid.ncells; ++i) {
-        s.sal_avg(i) += salinity.sal(i);
-        s.sal_res_avg(i) += salinity.sal_res(i);
-    }
-    if (!window_ends(s.salinity, "Salinity")) return;
+    if (!gather(s.salinity, sample_salinity)) return;
 
     divide_by_count(s.salinity, {&s.sal_avg, &s.sal_res_avg});
     const dataset_table results = {
@@ -101,9 +103,7 @@ void wave_stat_alloc() {
 
 void wave_stat() {
     stat_state& s = statistics;
-    if (!count_sample(s.wave)) return;
-    sample_waves();
-    if (!window_ends(s.wave, "Wave")) return;
+    if (!gather(s.wave, sample_waves)) return;
 
     const dataset_table results = {
         {always, "Wave_Height_Max", "none", all_cells, {s.wave_height_max}},
