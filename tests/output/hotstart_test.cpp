@@ -278,7 +278,7 @@ TEST_F(HotStart, TheStateFollowsFromThePressure) {
     open.ncells = 2;
     open.cells.alloc(2), open.faces.alloc(2, side_south);
     open.cells(1) = 1, open.cells(2) = 2;
-    for (auto* start : {&open.wse_init, &open.u_init, &open.v_init}) start->alloc(2);
+    for (auto* start : {&open.wse_init, &open.wse_now, &open.u_init, &open.v_init}) start->alloc(2);
     bnd.cellstrings.push_back({bnd_kind_mwsevel, 2, open.cells, open.faces});
     prepare(
         "wse", [](int i) { return i == 2 ? -999.0f : 0.5f; }, 1000.1f);
