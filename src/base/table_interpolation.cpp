@@ -60,4 +60,18 @@ float plagr_eval([[maybe_unused]] int n, const float* values, [[maybe_unused]] i
     return value;
 }
 
+series_at::series_at(const array1<float>& times, float time, int order, int& start) {
+    plagr_fit(times.extent(), times.data(), time, most_records, weights_, order, order_, start);
+    first_ = start;
+}
+
+float series_at::value(const array1<float>& values) const {
+    return plagr_eval(values.extent(), values.data(), most_records, weights_, order_, first_);
+}
+
+void series_at::values(const array2<float>& table, array1<float>& now) const {
+    for (int j = 1; j <= now.extent(); ++j)
+        now(j) = plagr_eval(table.extent(1), &table(1, j), most_records, weights_, order_, first_);
+}
+
 }  // namespace kor

@@ -19,26 +19,9 @@ namespace {
 
 // ---- Series
 
-// The interpolation of a series at one time; one serves all columns with the same times.
-class series_at {
-  public:
-    series_at(bnd_curve& series, int torder, float hours) : npts_(series.npts) {
-        plagr_fit(npts_, series.times.data(), hours, most_, weights_, torder, order_used_, series.itime);
-        start_ = series.itime;
-    }
-    float value(const float* values) const {
-        return plagr_eval(npts_, values, most_, weights_, order_used_, start_);
-    }
-    // Of each column of a table (time, j)
-    void values(const array2<float>& table, array1<float>& now) const {
-        for (int j = 1; j <= now.extent(); ++j) now(j) = value(&table(1, j));
-    }
-
-  private:
-    static constexpr int most_ = 4;
-    float weights_[most_];
-    int npts_, order_used_, start_;
-};
+series_at curve_at(bnd_curve& curve, int torder, float hours) {
+    return series_at(curve.times, hours, torder, curve.itime);
+}
 
 // ---- Tides
 
@@ -67,7 +50,7 @@ void add_tide(const bnd_constituents& tide, const array2<float>& amp, const arra
 
 void evaluate(bnd_flux_rec& boundary, float hours) {
     const float discharge = boundary.flux_kind == 2
-                                ? series_at(boundary, boundary.torder, hours).value(boundary.values.data())
+                                ? curve_at(boundary, boundary.torder, hours).value(boundary.values)
                                 : boundary.q_const;
     boundary.q_now = timing.ramp * discharge;
 }
@@ -86,21 +69,20 @@ void evaluate(bnd_tidal_rec& boundary, float hours) {
 }
 
 void evaluate(bnd_wse_rec& boundary, float hours) {
-    const float level = boundary.npts < 1
-                            ? boundary.wse_const
-                            : series_at(boundary, boundary.torder, hours).value(boundary.values.data());
+    const float level = boundary.npts < 1 ? boundary.wse_const
+                                          : curve_at(boundary, boundary.torder, hours).value(boundary.values);
     for (int j = 1; j <= boundary.ncells; ++j)
         boundary.wse_now(j) = level + boundary.offset + boundary.wse_base(j);
 }
 
 void evaluate(bnd_mwse_rec& boundary, float hours) {
-    series_at(boundary, boundary.torder, hours).values(boundary.values, boundary.wse_now);
+    curve_at(boundary, boundary.torder, hours).values(boundary.values, boundary.wse_now);
     for (float& level : boundary.wse_now) level += boundary.offset;
 }
 
 void evaluate(bnd_mwsevel_rec& boundary, float hours) {
     evaluate(static_cast<bnd_mwse_rec&>(boundary), hours);
-    const series_at series(boundary.vel, boundary.torder, hours);
+    const series_at series = curve_at(boundary.vel, boundary.torder, hours);
     series.values(boundary.u_values, boundary.u_now);
     series.values(boundary.v_values, boundary.v_now);
 }

@@ -18,16 +18,16 @@ namespace {
 void write_dry_cell(int i) {
     const int faces = grid.ncface(i);
     const auto is_active = [i](int k) { return grid.cell2cell(k, i) <= grid.ncells; };
-    const auto is_held_back = [i, any = struct_any()](int k) { return any && struct_holds_back(k, i); };
     bool beside_water = false;
     for (int k = 1; k <= faces; ++k)
-        if (is_active(k) && flow.iwet(grid.cell2cell(k, i)) == 1 && !is_held_back(k)) beside_water = true;
+        if (is_active(k) && flow.iwet(grid.cell2cell(k, i)) == 1 && !struct_holds_back(k, i))
+            beside_water = true;
 
     float sum = 0.0f, source = 0.0f;
     for (int k = 1; k <= faces; ++k) {
         const int n = grid.cell2cell(k, i);
         float weight = beside_water ? float(flow.iwet(n)) : is_active(k) ? grid.dsxy(k, i) : 0.0f;
-        if (is_held_back(k)) weight = 0.0f;
+        if (struct_holds_back(k, i)) weight = 0.0f;
         flow.acoef(k, i) = weight;
         sum += weight;
         source += weight * (flow.p(n) - flow.p(i));

@@ -58,7 +58,7 @@ void pres_curve_read() {
 }
 
 void wind_curve_eval() {
-    const weights_now now(wind.wind_curve_t, wind.wind_curve_start);
+    const series_at now = weights_now(wind.wind_curve_t, wind.wind_curve_start);
     wind.windx_curve = now.value(wind.wind_curve_x);
     wind.windy_curve = now.value(wind.wind_curve_y);
     if (wind.wind_lagrangian != 0) return;

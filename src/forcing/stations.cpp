@@ -90,7 +90,7 @@ void metsta_read() {
 
 void metsta_eval() {
     for (met_station& s : wind.met_stations) {
-        const weights_now now(s.ts_time, s.search_start);
+        const series_at now = weights_now(s.ts_time, s.search_start);
         s.wind_x = timing.ramp * now.value(s.ts_x);
         s.wind_y = timing.ramp * now.value(s.ts_y);
     }

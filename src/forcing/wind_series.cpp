@@ -9,7 +9,6 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/table_interpolation.h"
 #include "base/text.h"
 #include "base/text_stream.h"
 #include "io/datasets.h"
@@ -176,19 +175,11 @@ void warn_if_begins_after_run(float first_time, const std::string& source) {
                        "  Check its times and the card STARTING_DATE_TIME");
 }
 
-weights_now::weights_now(const array1<float>& times, int& start) {
+series_at weights_now(const array1<float>& times, int& start) {
     // Of records at the very same time the last holds: a station's hour before the start lies at time 0.
     const float* later = std::upper_bound(times.begin(), times.end(), timing.time_hrs);
-    if (later != times.begin() && later[-1] == timing.time_hrs) {
-        start_ = int(later - times.begin());
-        return;
-    }
-    plagr_fit(times.extent(), times.data(), timing.time_hrs, room_, weights_, 1, order_, start);
-    start_ = start;
-}
-
-float weights_now::value(const array1<float>& values) const {
-    return plagr_eval(values.extent(), values.data(), room_, weights_, order_, start_);
+    if (later != times.begin() && later[-1] == timing.time_hrs) return series_at(int(later - times.begin()));
+    return series_at(times, timing.time_hrs, 1, start);
 }
 
 }  // namespace kor

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/array.h"
+#include "base/table_interpolation.h"
 #include "io/series.h"
 
 namespace kor {
@@ -38,15 +39,6 @@ void warn_if_begins_after_run(float first_time, const std::string& source);
 
 // Linear interpolation of a series at the current time; the end values hold outside. `start` is the place of
 // the search, kept by the caller.
-class weights_now {
-  public:
-    weights_now(const array1<float>& times, int& start);
-    float value(const array1<float>& values) const;
-
-  private:
-    static constexpr int room_ = 3;
-    float weights_[room_] = {1.0f};
-    int order_ = 0, start_ = 1;
-};
+series_at weights_now(const array1<float>& times, int& start);
 
 }  // namespace kor

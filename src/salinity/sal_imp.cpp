@@ -33,14 +33,9 @@ struct salinity_range {
 // Behind their faces, where they act on inflow only.
 void set_boundary_values() {
     for (sal_boundary& boundary : salinity.boundaries) {
-        if (boundary.has_curve()) {
-            float weights[2];
-            int order = 0;
-            plagr_fit(boundary.npts, boundary.times.data(), timing.time_hrs, 2, weights, 1, order,
-                      boundary.itime);
+        if (boundary.has_curve())
             boundary.value =
-                plagr_eval(boundary.npts, boundary.values.data(), 2, weights, order, boundary.itime);
-        }
+                series_at(boundary.times, timing.time_hrs, 1, boundary.itime).value(boundary.values);
         for_each_face(boundary, [&](int j, int, int, int g) {
             salinity.sal(g) = boundary.start(j) + timing.ramp * (boundary.value - boundary.start(j));
         });

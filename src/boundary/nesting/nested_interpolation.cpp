@@ -57,22 +57,11 @@ void keep_up(const bnd_nest_wse_rec& boundary, const nested_series& series, Take
 }
 
 // The weights of the records at the current time. Outside their times the first or the last record holds.
-class time_weights {
-  public:
-    explicit time_weights(const array1<float>& times) {
-        plagr_fit(times.extent(), times.data(), timing.time_hrs, most_, weights_, times.extent() - 1, order_,
-                  first_);
-    }
-    template <class F>
-    void for_each(F f) const {
-        for (int k = 0; k <= order_; ++k) f(first_ + k, weights_[k]);
-    }
-
-  private:
-    static constexpr int most_ = 3;  // no more than a parabola
-    float weights_[most_];
-    int order_ = 0, first_ = 1;
-};
+series_at time_weights(const array1<float>& times) {
+    constexpr int parabola = 2;
+    int start = 1;
+    return series_at(times, timing.time_hrs, parabola, start);
+}
 
 // Between the nearest records that have a level, before and after the current time.
 float level_around_gap(const array1<float>& times, const array2<float>& levels, int j) {
@@ -162,7 +151,7 @@ void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
         write_record(boundary.wse_out_file, boundary.wse_times(column), row);
     });
 
-    const time_weights now(boundary.wse_times);
+    const series_at now = time_weights(boundary.wse_times);
     for (int j = 1; j <= boundary.ncells; ++j) {
         float level = 0.0f;
         bool complete = true;
@@ -193,7 +182,7 @@ void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary
         write_record(boundary.vel_out_file, boundary.vel_times(column), row);
     });
 
-    const time_weights now(boundary.vel_times);
+    const series_at now = time_weights(boundary.vel_times);
     for (int j = 1; j <= boundary.ncells; ++j) {
         boundary.u_now(j) = boundary.v_now(j) = 0.0f;
         now.for_each([&](int record, float weight) {
