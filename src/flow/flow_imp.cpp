@@ -107,7 +107,7 @@ bool try_step() {
                                 ", time=" + scientific(timing.time_sec, 12, 5));
     forget_closed_faces();
     flow_srcsnk_static();
-    if (struct_any()) {  // or a gate that has just opened starts with the whole head as its pressure gradient
+    if (struct_any()) {  // the jump of the level at a newly opened gate must not act as a slope
         flow_grad_interp();
         struct_flux();
     }

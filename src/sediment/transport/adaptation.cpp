@@ -1,7 +1,6 @@
 // How fast the load approaches the capacity: the adaptation length L of the run's method, as the coefficient
-// alphat = U h / (L w) of the exchange with the bed. One coefficient serves all classes, so a coarse class
-// adapts over a shorter way than a fine one. The fitted constants have not been checked against the
-// publications.
+// alphat = U h / (L w) of the exchange with the bed. The classes share it: the faster one sinks, the
+// sooner it reaches its capacity. Nobody has compared the fitted constants with the printed ones.
 #include "sediment/transport/sed_step.h"
 #include "sediment/transport/site.h"
 #include "state/grid_def.h"
