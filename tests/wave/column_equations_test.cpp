@@ -72,95 +72,187 @@ struct assembled_column {
 
 const std::vector<float> three_frequencies{0.1f, 0.15f, 0.2f};
 
-TEST(column_equations, every_term_has_its_hand_value) {
-    const auto plane = [](float centre, float along, float across) -> cell_values {
-        return [=](int i, int j) { return centre + along * float(i - 3) + across * float(j - 3); };
+// ---- One equation worked out term by term: that of cell (3, 3), 0.15 Hz and the bin at 20 degrees
+
+constexpr double g = 9.806, degree = M_PI / 180, dx = 10, dy = 16, dtheta = 5 * degree, df = 0.02;
+constexpr double omega = 2 * M_PI * 0.15, theta = 20 * degree;
+constexpr double upstream_hs = 1.2, upstream_period = 5, incident_hs = 1;
+constexpr double wind_speed = 15, wind_angle = 40 * degree;
+
+// The value in the cell, and its change from column to column and from row to row
+struct plane {
+    double centre = 0, along = 0, across = 0;
+
+    double at(double columns, double rows) const { return centre + along * columns + across * rows; }
+    cell_values cells() const {
+        return [*this](int i, int j) { return float(at(i - 3, j - 3)); };
+    }
+};
+
+// The dispersion relation has tests of its own. The currents here are too weak to enter it.
+wave_kinematics waves_at(double h) { return wave_dispersion_current(0, float(h), 0, 0, float(omega)); }
+
+// ---- Its sources, as rates of loss, 1/s
+
+double friction(double h, double coefficient) {
+    const double in_force = 0.08 + (coefficient - 0.08) / 2;  // high, short waves feel half of the excess
+    return upstream_hs / std::sqrt(g * h) * in_force / 2 * std::pow(omega / std::sinh(waves_at(h).k * h), 2);
+}
+
+double mud(double h, double viscosity) {
+    return 4 * viscosity * std::pow(omega / waves_at(h).c, 2) * upstream_hs / (h + 0.01);
+}
+
+double mud_layer(double h, double viscosity) {
+    const wave_kinematics w = waves_at(h);
+    const double thickness = std::sqrt(2 * viscosity / omega) * upstream_hs / (h + 0.01);
+    return w.k * w.k * thickness * w.cg / (2 * w.k * h + std::sinh(2 * w.k * h));
+}
+
+double whitecapping(double h, double action) {
+    const wave_kinematics w = waves_at(h);
+    const double relative_wind = std::sqrt(wind_speed * wind_speed + w.cg * w.cg + 0.1 +
+                                           2 * wind_speed * w.cg * std::cos(wind_angle - theta));
+    const double constant =
+        0.01 * std::pow(omega, 3.5) / (g * dtheta * df) / (1 + 5 * std::tanh(incident_hs));
+    return constant * w.cg * (1 + 0.3 * wind_speed) / relative_wind / std::tanh(w.k * h) *
+           std::pow(2 * std::sqrt(action * omega) / w.c, 1.5);
+}
+
+// By how much the wind outruns the waves of a direction, which counts for more in shallows, times Cg / U
+double wind_push(double h, double direction) {
+    const double cg = waves_at(h).cg;
+    return (wind_speed * std::cos(wind_angle - direction) - cg) * (h < 5 ? 2 - std::tanh(h / 2) : 1) * cg /
+           wind_speed;
+}
+
+// A gain. The wind has turned from 0 degrees in the column before.
+double wind_input(double h) {
+    const double constant = 2e-5 * omega * omega / (g * dtheta * 0.03);
+    const double damping = 1.3 - std::tanh(h / 5) / 2 + 3 * std::tanh(incident_hs);
+    return constant / damping * wind_push(h, theta) * std::log10(wind_speed / waves_at(h).cg) *
+           std::pow(std::cos(wind_angle / 2) * std::cos((wind_angle - theta) / 2), 10);
+}
+
+// A gain. The bin and its neighbours hold 16, 25 and 36 units of action, the frequencies 0.3, 0.6 and 0.9 m2.
+double transfer(double h, double unit, double peak_period) {
+    const wave_kinematics w = waves_at(h);
+    const double n = w.cg / w.c, by_depth = std::cosh(omega * omega * h / g) / 6200;
+    const double strength = std::pow(2 * M_PI / peak_period / omega, 12) * by_depth * by_depth;
+    const auto cube = [](double x) { return x * x * x; };
+    const double over_bins = 2 * std::pow(omega, 7) / (dtheta * dtheta * cube(df)) *
+                             ((std::pow(2 * n - 1, 2) * std::cosh(2 * w.k * h) + 1) / (2 * n * n) - 1) / n *
+                             cube(unit) * (cube(16) - 2 * cube(25) + cube(36));
+    const double over_frequencies =
+        std::pow(omega, 5) / (2 * std::pow(df, 4)) * n * (3 * cube(0.9) - cube(0.3) - 2 * cube(0.6));
+    return strength * cube(w.k) * std::pow(n, 4) / (4 * M_PI * M_PI * g) * (over_bins + over_frequencies) /
+           (25 * unit);
+}
+
+// ---- Its coefficients
+
+struct equation_case {
+    const char* name;
+    plane depth{4}, u{}, v{};
+    std::function<void()> options = [] {};
+    double diffraction = 0, refraction = 1;  // the factors of these terms
+    double loss = 0;                         // the sum of the sources
+    double unit = 1e-4;                      // of action
+};
+
+// Bins a second through the edge at this angle
+double turning_rate(const equation_case& e, double angle) {
+    const double s = std::sin(angle), c = std::cos(angle), h = e.depth.centre, k = waves_at(h).k;
+    const double by_depth =
+        waves_at(h).sigma / std::sinh(2 * k * h) * (s * e.depth.along / dx - c * e.depth.across / dy);
+    const double by_current =
+        c * (s * e.u.along / dx - c * e.u.across / dy) + s * (s * e.v.along / dx - c * e.v.across / dy);
+    return e.refraction * (by_depth + by_current) / dtheta;
+}
+
+// Diagonal, rows below and above, lower and upper bin, right side. Action moves towards +x and +y, and each
+// face carries that of the side it comes from.
+std::array<double, 6> worked_out(const equation_case& e) {
+    struct face {
+        double crossing, ccg;  // the speed through it over the cell's size; C Cg
     };
-    const cell_values flat = everywhere(4), none = everywhere(0);
-    const struct {
-        const char* name;
-        cell_values depth, u, v;
-        std::function<void()> options;
-        std::array<double, 6> expected;  // of row 3 and the bin at 20 degrees
-        float action = 1e-4f;
-    } cases[] = {
-        {"transport", flat, none, none, [] {}, {0.6693643, -0.1786173, 0, -0, 0, 0.001226867}},
-        {"refraction and diffraction",
-         plane(4, -0.2f, 0.3f),
-         none,
-         none,
-         [] { wave.akap = 4; },
-         {0.9152255, -0.176462, -3.44482e-05, -0.0109023, -0.2417559, 0.001236115}},
-        {"weakened refraction",
-         plane(4, -0.2f, 0),
-         none,
-         none,
-         [] { wave.igrav = 2; },
-         {0.6903451, -0.1785945, 0, 0, -0.03172826, 0.001236374}},
-        {"shear",
-         flat,
-         plane(0, 0.004f, -0.008f),
-         plane(0, 0.006f, -0.002f),
-         [] {},
-         {0.6807268, -0.1787173, 0, -0.0109319, 0, 0.001226367}},
-        {"friction",
-         flat,
-         none,
-         none,
-         [] { wave.bfric.fill(0.2f), wave.wv_height_calc.fill(1.2f); },
-         {0.6951554, -0.1786173, 0, -0, 0, 0.001226867}},
-        {"mud",
-         flat,
-         none,
-         none,
-         [] { wave.mud_visc.fill(0.1f); },
-         {0.6719198, -0.1786173, 0, -0, 0, 0.001226867}},
-        {"mud layer",
-         flat,
-         none,
-         none,
-         [] { wave.mud_visc.fill(0.1f), wave.imud = -1; },
-         {0.6745653, -0.1786173, 0, -0, 0, 0.001226867}},
-        {"wind",
-         flat,
-         none,
-         none,
-         [] { set_basin_wind(15, 40); },
-         {0.669755, -0.1786173, 0, -0, 0, 0.001226867}},
-        {"transfer",
-         everywhere(15),
-         none,
-         none,
-         [] { set_basin_wind(15, 40), wave.nonln = 1; },
-         {0.7805532, -0.2083422, 0, -0, 0, 0.001431038}},
-        {"transfer in bins",
-         everywhere(15),
-         none,
-         none,
-         [] { wave.nonln = 1; },
-         {0.7672947, -0.2083422, 0, -0, 0, 7.155192},
-         0.5f},
+    const auto face_at = [&](double x, double y) {  // from the corners at its two ends
+        const wave_kinematics a = waves_at(e.depth.at(x - y, y - x)), b = waves_at(e.depth.at(x + y, y + x));
+        const double c = (a.c + b.c) / 2, cg = (a.cg + b.cg) / 2;
+        return face{
+            x != 0 ? (cg * std::cos(theta) + e.u.at(x, y)) / dx : (cg * std::sin(theta) + e.v.at(x, y)) / dy,
+            c * cg};
     };
-    for (const auto& c : cases) {
+    const face left = face_at(-0.5, 0), right = face_at(0.5, 0), below = face_at(0, -0.5),
+               above = face_at(0, 0.5);
+    const double ccg_x = (left.ccg + right.ccg) / 2, ccg_y = (below.ccg + above.ccg) / 2;
+    const double lateral = 2 * e.diffraction / (omega * dy * dy);
+    const double smoothing = e.diffraction / (2 * omega) * (ccg_x / (dy * dy) + ccg_y / (dx * dx));
+    const wave_kinematics w = waves_at(e.depth.centre);
+    const double spreading = e.diffraction * w.k * w.cg / (dtheta * dtheta);
+    const double lower = turning_rate(e, theta - dtheta / 2), upper = turning_rate(e, theta + dtheta / 2);
+    return {right.crossing + above.crossing + std::max(upper, 0.0) - std::min(lower, 0.0) + lateral * ccg_y +
+                2 * spreading + smoothing + e.loss,
+            lateral * (ccg_y / 2 - below.ccg) - below.crossing,
+            lateral * (ccg_y / 2 - above.ccg),
+            -std::max(lower, 0.0) - spreading,
+            std::min(upper, 0.0) - spreading,
+            (left.crossing + smoothing) * 25 * e.unit};
+}
+
+TEST(column_equations, every_term_follows_its_formula) {
+    const auto blow = [] { set_basin_wind(wind_speed, wind_angle / degree); };
+    const equation_case cases[] = {
+        {.name = "transport"},
+        {.name = "refraction and diffraction",
+         .depth = {4, -0.2, 0.3},
+         .options = [] { wave.akap = 4; },
+         .diffraction = 1e-4},  // of an akap held at 1
+        {.name = "weakened refraction",
+         .depth = {4, -0.2, 0},
+         .options = [] { wave.igrav = 2; },
+         .refraction = std::tanh(5 * 0.15 * upstream_hs * upstream_hs)},
+        {.name = "shear", .u = {0, 0.004, -0.008}, .v = {0, 0.006, -0.002}},
+        {.name = "friction", .options = [] { wave.bfric.fill(0.2f); }, .loss = friction(4, 0.2)},
+        {.name = "mud", .options = [] { wave.mud_visc.fill(0.1f); }, .loss = mud(4, 0.1)},
+        {.name = "mud layer",
+         .options = [] { wave.mud_visc.fill(0.1f), wave.imud = -1; },
+         .loss = mud_layer(4, 0.1)},
+        {.name = "wind", .options = blow, .loss = whitecapping(4, 25e-4) - wind_input(4)},
+        {.name = "transfer",  // with it the wind gives half as much again, and the peak counts as 1 s longer
+         .depth = {15},
+         .options = [&] { blow(), wave.nonln = 1; },
+         .loss = whitecapping(15, 25e-4) - 1.5 * wind_input(15) - transfer(15, 1e-4, upstream_period + 1)},
+        {.name = "transfer in bins",
+         .depth = {15},
+         .options = [] { wave.nonln = 1; },
+         .loss = -transfer(15, 0.5, upstream_period),
+         .unit = 0.5},
+    };
+    for (const equation_case& c : cases) {
         lay_wave_basin({.ni = 5,
                         .nj = 5,
-                        .depth = c.depth,
-                        .u = c.u,
-                        .v = c.v,
+                        .cell = dx,
+                        .depth = c.depth.cells(),
+                        .u = c.u.cells(),
+                        .v = c.v.cells(),
+                        .hs = incident_hs,
                         .frequencies = three_frequencies,
                         .peak = 2});
-        wave.wv_height_calc.fill(1);
-        wave.wv_period.fill(5);
+        wave.dy_c.fill(dy);
+        wave.wv_height_calc.fill(float(upstream_hs));
+        wave.wv_period.fill(upstream_period);
         c.options();
         start_basin_march();
         wave.col_varies2.fill(0);  // which holds the diffraction factor at 1
         for (int k = 1; k <= 3; ++k) std::fill_n(march.spec(3, k), march.bins, 0.3f * float(k));
-        const assembled_column assembled(column_at(3), c.action);
+        const assembled_column assembled(column_at(3), float(c.unit));
         const column_system& s = assembled.system;
+        const std::array<double, 6> coefficients = worked_out(c);
         int slot = 0;
         for (const bin_table* table : {&s.diagonal, &s.below, &s.above, &s.lower, &s.upper, &s.rhs}) {
-            const double expected = c.expected[slot++];
-            EXPECT_NEAR((*table)[2][21], expected, 2e-5 * std::abs(expected) + 2e-8)
+            const double expected = coefficients[slot++];
+            EXPECT_NEAR((*table)[2][21], expected, 1e-5 * std::abs(expected) + 2e-8)
                 << c.name << ", " << slot;
         }
     }
@@ -168,15 +260,17 @@ TEST(column_equations, every_term_has_its_hand_value) {
 
 TEST(column_equations, wind_raises_empty_bins_to_the_floor_of_its_sea) {
     lay_wave_basin({.ni = 5, .nj = 5, .depth = everywhere(4), .frequencies = three_frequencies});
-    set_basin_wind(15, 40);
+    set_basin_wind(wind_speed, wind_angle / degree);
     wave.wind_found = true;  // each row has its own wind, and row 2 none
     for (int j : {1, 3, 4, 5}) {
-        wave.wind_u(3, j) = 15 * std::cos(wave.wind_dir);
-        wave.wind_v(3, j) = 15 * std::sin(wave.wind_dir);
+        wave.wind_u(3, j) = wave.wind_speed * std::cos(wave.wind_dir);
+        wave.wind_v(3, j) = wave.wind_speed * std::sin(wave.wind_dir);
     }
     start_basin_march();
     const assembled_column assembled(column_at(3), 0);
-    EXPECT_NEAR(assembled.act[2][17], 5.2313e-07, 1e-11);
+    // A spectrum of the form of Pierson and Moskowitz, whose peak this wind holds at its limit of 1.25 rad/s
+    const double shape = 0.03 * dtheta / std::pow(omega, 5) * std::exp(-0.74 * std::pow(1.25 / omega, 4));
+    EXPECT_NEAR(assembled.act[2][17], wind_push(4, 0) * wave.wind_dir_weight(18) * shape, 1e-11);
     EXPECT_EQ(assembled.act[1][17], 0);
 }
 
