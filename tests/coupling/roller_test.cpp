@@ -11,9 +11,8 @@ namespace {
 
 constexpr float depth = 2.0f, breaking = 50.0f;  // m, W/m2
 const double celerity = std::sqrt(9.81 * depth);
-// The energy that breaking and decay balance, J/m2, and the distance over which the roller reaches it, m
-const double full_energy = breaking * celerity / (0.1 * 9.81),
-             growth_length = celerity * celerity / (0.1 * 9.81);
+// The time in which the roller decays, s, and the energy that breaking and decay balance, J/m2
+const double lifetime = celerity / (0.1 * 9.81), full_energy = breaking * lifetime;
 
 struct Roller : testing::Test, two_grids {
     // Waves along (ex, ey) break where the test says.
@@ -72,13 +71,19 @@ TEST_F(Roller, CardsAndSummary) {
               "  Transport Scheme:             UPWIND2\n");
 }
 
-// Breaking in 20 cells: E = E_full (1 - exp(-s / L)) along them, and a decay behind.
+// Breaking in 20 cells: E = E_full (1 - exp(-s / L)) along them, and a decay behind. L is the way that the
+// roller makes in its lifetime, at the celerity and with the current along the waves.
 TEST_F(Roller, GrowsAndDecaysAlongTheWavesInEveryDirection) {
     const struct {
         int scheme;
+        float current;
         double tolerance;
-    } schemes[] = {{roller_upwind1, 0.03}, {roller_lax, 0.03}, {roller_upwind2, 0.01}};
-    for (const auto& [scheme, tolerance] : schemes) {
+    } cases[] = {{roller_upwind1, 0.0f, 0.03},
+                 {roller_lax, 0.0f, 0.03},
+                 {roller_upwind2, 0.0f, 0.01},
+                 {roller_upwind2, -1.0f, 0.01}};
+    for (const auto& [scheme, current, tolerance] : cases) {
+        const double growth_length = (celerity + current) * lifetime;
         for (const auto& [ex, ey] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
             const int n = 60;
             const auto along = [=, ex = ex, ey = ey](int i, int j) {
@@ -87,6 +92,8 @@ TEST_F(Roller, GrowsAndDecaysAlongTheWavesInEveryDirection) {
             lay_waves(ex ? n : 3, ey ? n : 3, float(ex), float(ey),
                       [&](int i, int j) { return along(i, j) > 5 && along(i, j) <= 25; });
             roller.roller_advection = scheme;
+            exchange.wg_u.fill(current * float(ex));
+            exchange.wg_v.fill(current * float(ey));
             solve_until_steady();
             for (int k = 1; k <= n; ++k) {
                 const int i = ex ? k : 1, j = ey ? k : 1, cell = along(i, j);
@@ -95,7 +102,7 @@ TEST_F(Roller, GrowsAndDecaysAlongTheWavesInEveryDirection) {
                 const double exact = full_energy * (1.0 - std::exp(-(s - behind) / growth_length)) *
                                      std::exp(-behind / growth_length);
                 EXPECT_NEAR(roller.roller_energy(i, j), exact, tolerance * full_energy)
-                    << scheme << " " << ex << " " << ey << " " << cell;
+                    << scheme << " " << current << " " << ex << " " << ey << " " << cell;
             }
         }
     }

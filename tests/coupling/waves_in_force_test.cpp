@@ -114,6 +114,7 @@ TEST_F(WavesInForce, TheRampScalesEnergyAndForcing) {
     for (const double hours : {2.0, 2.1}) {
         EXPECT_FLOAT_EQ(height_at(hours), 0.8f);
         EXPECT_FLOAT_EQ(w.wavestrx(2), 0.0064f);
+        EXPECT_FLOAT_EQ(w.wavestry(2), 0.0064f);
         EXPECT_EQ(w.rol_energy(2), 0.0f);
     }
 }

@@ -35,12 +35,13 @@ TEST(WindDrag, FollowsTheWindRelativeToTheCurrent) {
           "WIND_INPUT_CURVE w.tsd\nMET_STA_BEGIN\nFILE w.tsd\nWIND_FACTOR 3\nMET_STA_END\n"}) {
         make_cartesian_grid(4, 4);
         weather_case c;
-        c.folder.write("w.tsd", wind_table("0 12 270\n"));
+        c.folder.write("w.tsd", wind_table("0 15 216.8699\n"));  // (9, 12) m/s
         c.start(cards + "WIND_REFERENCE_FRAME LAGRANGIAN\n");
         c.go_to(1.0f);
-        flow.u(1) = 12.0f;
-        flow.u(2) = 2.5f;
-        flow.us(2) = 0.5f;  // part of u, but no current
+        flow.u(1) = 9.0f, flow.v(1) = 12.0f;
+        // The waves' drift is part of u and v, but no current. That leaves a relative wind of (6, 8) m/s.
+        flow.u(2) = 3.5f, flow.v(2) = 5.0f;
+        flow.us(2) = 0.5f, flow.vs(2) = 1.0f;
         timing.ramp = 0.5f;
         wind_lagrangian_update();
         EXPECT_NEAR(wind.windcoef(1), 0.0f, 1e-9f) << cards;

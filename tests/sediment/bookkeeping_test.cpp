@@ -1,9 +1,11 @@
-// Sediment at the boundaries, the wave term, and what a step reports.
+// Sediment at the boundaries, the terms of bed slope and waves, and what a step reports.
 #include <algorithm>
+#include <map>
 
 #include "bed_case.h"
 #include "boundary/boundary_faces.h"
 #include "sediment/bed/bed.h"
+#include "sediment/transport/sed_step.h"
 #include "state/wave_forcing.h"
 
 namespace kor {
@@ -107,6 +109,26 @@ TEST(SedimentInflow, SeriesOfCardsAndOfFlowBoundaries) {
         {one_size + "SEDIMENT_FLUX_CELLSTRING none.h5 String", "Could not find sediment boundary flux file"},
     };
     for (const auto& [cards, message] : refused) EXPECT_PRED2(has_text, bed.set_up_error(cards), message);
+}
+
+// Cell 6 stands 0.5 m above its neighbours. Its bed load is 2 m * 0.5 m/s * (1 - 0.25) * 4 kg/m3 = 3 kg/m/s,
+// so each face of 10 m passes 2 * 3 * 0.05 * 10 = 3 kg/s down the slope of 0.05: 0.03 kg/m2/s of a cell.
+TEST(BedSlope, TheBedLoadOfTheHigherCellRollsDownhill) {
+    bed_case bed;
+    bed.set_up(mixed_bed + "SLOPE_COEFFICIENT 2");
+    for (int i = 1; i <= grid.ncells; ++i)
+        flow.uv(i) = 0.5f, sed.rsk(i, 2) = 0.25f, sed.Ctk(i, 2) = i == 6 ? 4.0f : 1.0f;
+    grid.zb(6) += 0.5f;
+    const auto expect_deposition = [](const std::map<int, float>& expected) {
+        sed_slope_diffusion();
+        for (int i = 1; i <= grid.ncells; ++i)
+            EXPECT_NEAR(sed.Sb(i, 2), expected.contains(i) ? expected.at(i) : 0.0f, 1e-6f) << i;
+    };
+    expect_deposition({{6, -0.12f}, {2, 0.03f}, {5, 0.03f}, {7, 0.03f}, {10, 0.03f}});
+    flow.iwet(10) = 0;
+    expect_deposition({{6, -0.09f}, {2, 0.03f}, {5, 0.03f}, {7, 0.03f}});
+    sed.hardbottom_elev(6) = grid.zb(6);  // bare rock has nothing to give
+    expect_deposition({});
 }
 
 TEST(WaveTransport, SandStaysWhereTheTransportFalls) {

@@ -79,6 +79,7 @@ TEST(column_rules, breakwaters_transmit_what_their_formulas_say) {
     for (const auto& c : cases)
         for (int corner : {lower_left, lower_right, upper_right, upper_left}) {
             lay_wave_basin({.ni = 9, .nj = 9, .hs = c.hs});
+            wave.dy_in.fill(25);  // the width is the 10 m along the file's x, wherever the march begins
             wave_alloc_pass(corner);
             wave.tot_depth.fill(10);
             wave.barrier_cells = {{.cell = wave.orientation().to_file({4, 3}),
@@ -141,15 +142,25 @@ TEST(column_rules, the_set_up_follows_stresses_surf_zone_and_shore) {
     const struct {
         float depth_before, depth, depth_ahead, stress_rise;
         int breaking;
-        float unsmoothed;  // the column before has 0.004 m
-    } cases[] = {{5, 5, 5, 0, 0, 0.004f},        {5, 5, 5, 0.0025f, 0, 0.0035f}, {5, 5, 5, -1, 0, 0.005f},
-                 {2, 1.5f, 0.04f, 0, 1, 0.104f}, {3, 2.5f, 2, 0, 1, 0.01f},      {1, 0.5f, -1, 0, 0, 0.087f}};
+        float unsmoothed;      // the column before has 0.004 m
+        float shear_rise = 0;  // of Sxy from row to row
+    } cases[] = {
+        {5, 5, 5, 0, 0, 0.004f},
+        {5, 5, 5, 0.0025f, 0, 0.0035f},
+        // h d(eta)/dx = -dSxx/dx - dSxy/dy: 0.005 in a row of 20 m acts like 0.0025 in a column of 10 m
+        {5, 5, 5, 0, 0, 0.0035f, 0.005f},
+        {5, 5, 5, -1, 0, 0.005f},
+        {2, 1.5f, 0.04f, 0, 1, 0.104f},
+        {3, 2.5f, 2, 0, 1, 0.01f},
+        {1, 0.5f, -1, 0, 0, 0.087f}};
     for (const auto& c : cases) {
         start_column({});
         wave.wv_height_calc.fill(1);
         wave.brk_flag.fill(c.breaking);
         fill_column(wave.wv_setup, 4, 0.004f);
         fill_column(wave.rs_xx, 5, c.stress_rise);
+        wave.dy_c.fill(20);
+        for (int j = 1; j <= wave.nj_c; ++j) wave.rs_xy(5, j) = c.shear_rise * float(j);
         for (const auto& [i, depth] : {std::pair{4, c.depth_before}, {5, c.depth}, {6, c.depth_ahead}})
             fill_column(wave.tot_depth, i, depth);
         wave_setup_column(5);
@@ -161,13 +172,16 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
     const struct {
         float height, ground, depth;
         int last_wet;
-    } cases[] = {{0.1f, -0.1f, 0.2f, 36},  // the level 0.3 m overflows
+        float water_level = 0;
+    } cases[] = {{0.1f, -0.1f, 0.2f, 36},        // the level 0.3 m overflows
+                 {0.7f, -0.1f, 0.2f, 36, 0.6f},  // the same with land and sea 0.6 m higher
                  {0.1f, wave_land_depth, 0.2f, 6},
                  {0.5f, -0.5f, 0.48f, 6},  // the level 0.38 m does not, but its waves do
                  {1.5f, -1.5f, -1.5f, 5}};
     for (const auto& c : cases) {
         start_column({.ni = 50, .hs = 2});
         wave.wv_height_calc.fill(2);
+        wave.water_level = c.water_level;
         for (int i = 4; i <= 50; ++i)
             fill_column(wave.tot_depth, i, i == 4 ? 1.4f : i == 5 ? 0.7f : c.ground);
         for (int j = 1; j <= 9; ++j) {

@@ -171,6 +171,7 @@ TEST_F(WaveResults, FieldFilesAreTheSameFromEveryCorner) {
         lay_out(17, 2, corner);
         wave.ibk = 1;
         wave.irs = 2;
+        wave.iwet = -3;  // files of the total, the swell and the sea
         wave.spec_date = 2013051;
         wave.spec_time = 600;
         const wave_orientation turn = wave.orientation();
@@ -180,6 +181,9 @@ TEST_F(WaveResults, FieldFilesAreTheSameFromEveryCorner) {
         wave.wv_period(i, j) = 1000;
         wave.wv_dir.fill(10 - turn.degrees());
         wave.wv_dir(i, j) = -500;
+        wave.swell_height(i, j) = 0.75f, wave.sea_height(i, j) = 0.5f;
+        wave.swell_period(i, j) = 12, wave.sea_period(i, j) = 4;
+        wave.swell_dir.fill(20 - turn.degrees()), wave.sea_dir.fill(-30 - turn.degrees());
         wave.wv_setup(i, j) = -0.05f;
         wave.brk_flag(i, j) = 1;
         wave.rs_gradx(i, j) = turn.vec_to_comp({0.25f, -0.5f}).x;
@@ -189,6 +193,11 @@ TEST_F(WaveResults, FieldFilesAreTheSameFromEveryCorner) {
         const std::string head = " 17 2 10\n 201305100600\n";
         EXPECT_EQ(read("wavfld"),
                   head + block("  0.000", "  1.235") + block("  8.0", "*****") + block("  10.0", " -99.9"));
+        EXPECT_EQ(read("total.wav"), read("wavfld"));
+        EXPECT_EQ(read("swell.wav"),
+                  head + block("  0.000", "  0.750") + block("  0.0", " 12.0") + block("  20.0", "  20.0"));
+        EXPECT_EQ(read("sea.wav"),
+                  head + block("  0.000", "  0.500") + block("  0.0", "  4.0") + block(" -30.0", " -30.0"));
         EXPECT_EQ(read("break"), head + block("    0", "    1"));
         EXPECT_EQ(read("setup.wav"), head + block("  0.000", " -0.050") + block("   0.0000", "   0.5673") +
                                          block("   10.", " -280."));
