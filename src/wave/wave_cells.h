@@ -1,4 +1,4 @@
-// The loop over the cells of the computational wave grid.
+// The cells of the computational wave grid: the loop over them, and a depth with a meaning of its own.
 #pragma once
 
 #include <concepts>
@@ -6,6 +6,10 @@
 #include "state/wave_state.h"
 
 namespace kor {
+
+// The depth of a mound cell that stands out of the still water, m. The march knows such cells by this very
+// number, and replaces it once it has the waves that wash over them.
+inline constexpr float wave_emerged_marker = 0.01f;
 
 // Calls visit(i, j), or visit(i, j, the same cell on the file's grid), row by row with i rising.
 template <class Visit>

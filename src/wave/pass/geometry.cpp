@@ -61,7 +61,7 @@ void wave_place_mounds() {
         const float over_crest = wave.mound_level(++k) = wave.water_level + level - mound.value;
         wave.mound_upslope(k) = level > wave.level_base(next.i, next.j);
         wave.tot_depth(i, j) =
-            has_runup(mound.cell.i, mound.cell.j) ? over_crest : std::max(over_crest, least_depth);
+            has_runup(mound.cell.i, mound.cell.j) ? over_crest : std::max(over_crest, wave_emerged_marker);
     }
 }
 

@@ -1,14 +1,14 @@
-// Water that the waves bring into the columns ahead of the march: run-up on the listed cells of a beach or
-// structure, and overtopping of bottom mounds. Both are empirical and change depths, corner depths and cell
-// codes, so that the march finds water there. Depths of exactly 0.01 m mark an emerged crest and its lee.
+// Run-up on beaches and structures, and overtopping of bottom mounds. The march can carry waves only through
+// water, so these empirical rules flood the ground in front of it before it gets there.
 #include "wave/transform/march_state.h"
 #include "wave/transform/stages.h"
+#include "wave/wave_cells.h"
 
 namespace kor {
 namespace {
 
 constexpr int most_flooded_cells = 30;  // behind a crest
-constexpr float crest_marker = 0.01f;   // m
+constexpr float coefficient_unset = 1;  // runup_coef of a row that has met no shore in this pass
 
 void set_corners_before(int c, int j, float depth) {
     wave.corner_depth(c, j) = wave.corner_depth(c, j + 1) = depth;
@@ -16,28 +16,41 @@ void set_corners_before(int c, int j, float depth) {
 
 // The level at the foot of a run-up cell of this height; waves that have just grown are cut back.
 void set_foot_level(int c, int j, float height) {
+    constexpr float climb_per_rise = 5;  // as in the surf zone, the level gains a fifth of what the bed does
+    constexpr float least_cut_growth = 1.05f, growth_after_cut = 1.1f;  // of the height, in one column
+    constexpr float drop_ratio = 2;  // of two depths: where the bed falls away like this, so does the level
     const auto& depth = wave.tot_depth;
     auto &eta = wave.wv_setup, &hs = wave.wv_height_calc;
-    const float rise = (depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height) / 5;
+    const float rise = (depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height) / climb_per_rise;
     eta(c, j) = eta(c - 1, j) + rise;
-    if (depth(c - 1, j) >= wave_dry_depth && hs(c, j) / hs(c - 1, j) >= 1.05f) {
+    if (depth(c - 1, j) >= wave_dry_depth && hs(c, j) / hs(c - 1, j) >= least_cut_growth) {
         const float growth = hs(c, j) / hs(c - 1, j);
-        hs(c, j) *= 1.1f / growth;
-        eta(c, j) *= 1.1f / growth;
+        hs(c, j) *= growth_after_cut / growth;
+        eta(c, j) *= growth_after_cut / growth;
         scale_row_to(j, march.e_col(j) / squared(growth));
     }
-    if (depth(c, j) >= 2 * depth(c - 1, j)) eta(c, j) = eta(c - 1, j) - rise;
+    if (depth(c, j) >= drop_ratio * depth(c - 1, j)) eta(c, j) = eta(c - 1, j) - rise;
 }
 
-// The first dry cell that a row reaches fixes its coefficient by the slope before it.
+// The highest level over the wave height: a fit for beaches, and all but 1 for walls and for falling ground.
+float runup_coefficient(float slope) {
+    constexpr float steepest_beach = 0.25f;
+    constexpr float at_a_wall = 0.99999f;  // 1 itself would read as coefficient_unset
+    return slope > 0 && slope < steepest_beach ? 34 * std::pow(slope, 2.8f) + 0.299f : at_a_wall;
+}
+
+// The highest level that the waves of a row can hold. The slope at its first shore serves all later ones.
 float runup_limit(int c, int j) {
+    constexpr float short_period = 3;  // s: longer waves run up to 2.5 times as high
+    constexpr float times_mean_height = 1.5f, times_peaked_height = 2.3f;
     const float slope = (wave.tot_depth(c - 1, j) - wave.tot_depth(c, j)) / wave.dx_c(c);
-    if (wave.tot_depth(c + 1, j) <= wave_no_water && wave.runup_coef(j) == 1)
-        wave.runup_coef(j) = slope > 0 && slope < 0.25f ? 34 * std::pow(slope, 2.8f) + 0.299f : 0.99999f;
-    const float by_period = wave.wave_tp > 3 ? 1.5f * std::tanh(wave.wave_tp - 3) + 1 : 1.0f;
+    if (wave.tot_depth(c + 1, j) <= wave_no_water && wave.runup_coef(j) == coefficient_unset)
+        wave.runup_coef(j) = runup_coefficient(slope);
+    const float by_period =
+        wave.wave_tp > short_period ? 1.5f * std::tanh(wave.wave_tp - short_period) + 1 : 1.0f;
     return wave.runup_coef(j) *
-           std::max(march.runup_hs_steady(j),
-                    std::min(1.5f * march.runup_hs_mean(j), 2.3f * march.runup_hq(j) * by_period));
+           std::max(march.runup_hs_steady(j), std::min(times_mean_height * march.runup_hs_mean(j),
+                                                       times_peaked_height * march.runup_hq(j) * by_period));
 }
 
 void wet_cell_ahead(int c, int j, float new_depth) {
@@ -63,6 +76,8 @@ bool flood_level_ground(int first, int j, float ground, float new_depth) {
     return c > first;
 }
 
+// The swash reaches twice as high as the mean level eta. Where only the swash tops the cell ahead, that cell
+// alone gets wet; where the level does, the water also spreads over the flat behind it.
 void run_up(int c, int j, float height) {
     set_foot_level(c, j, height);
     const float limit = runup_limit(c, j);
@@ -130,24 +145,26 @@ void spread_runup_depths(int c) {
 struct mound_shares {
     float rise, film, lee;
 };
+constexpr mound_shares open_mound{0.89f, 0.2f, 0.38f};    // type 4
+constexpr mound_shares tight_mound{0.73f, 0.05f, 0.27f};  // type 5
 
 float depth_on_crest(float level, float hs, const mound_shares& shares) {
-    if (level + shares.rise * hs >= crest_marker) return level + shares.rise * hs;
-    const float relative_freeboard = std::abs(level) / (0.01f + hs);
-    return relative_freeboard > 0.5f ? shares.film * hs / relative_freeboard : crest_marker;
+    constexpr float height_in_a_calm = 0.01f;  // m, keeps the ratio finite
+    constexpr float high_crest = 0.5f;         // freeboard over wave height
+    if (level + shares.rise * hs >= wave_emerged_marker) return level + shares.rise * hs;
+    const float relative_freeboard = std::abs(level) / (height_in_a_calm + hs);
+    return relative_freeboard > high_crest ? shares.film * hs / relative_freeboard : wave_emerged_marker;
 }
 
 void overtop_mound(int c, int j, int entry) {
-    const mound_shares shares = wave.mound_cells[entry].type == struc_mound
-                                    ? mound_shares{0.89f, 0.2f, 0.38f}
-                                    : mound_shares{0.73f, 0.05f, 0.27f};
-    const float hs = wave.wv_height_calc(c, j);
+    const mound_shares shares = wave.mound_cells[entry].type == struc_mound ? open_mound : tight_mound;
+    const float hs = wave.wv_height_calc(c, j), amplitude = 0.5f * hs;
     float& depth = wave.tot_depth(c + 1, j);
     float behind = wave.tot_depth(c + 2, j);
-    if (depth == crest_marker) {
+    if (depth == wave_emerged_marker) {
         depth = depth_on_crest(wave.wv_setup(c, j) + wave.mound_level(entry + 1), hs, shares);
     } else {
-        if (hs != 0) depth += 0.5f * hs * std::min(1.0f, 0.5f * hs / depth);
+        if (hs != 0) depth += amplitude * std::min(1.0f, amplitude / depth);
         if (wave.mound_upslope(entry + 1) == 0) behind = std::max(behind, depth);
         if (c + 2 <= wave.ni_c) wave.tot_depth(c + 2, j) = behind;
     }
@@ -157,18 +174,26 @@ void overtop_mound(int c, int j, int entry) {
         wave.corner_depth(c + 2, corner) = std::max(mean, wave.corner_depth(c + 2, corner));
 
     const int last = std::min(c + 1 + most_flooded_cells, wave.ni_c);
-    for (int lee = c + 2; lee <= last && wave.tot_depth(lee, j) == crest_marker; ++lee)
+    for (int lee = c + 2; lee <= last && wave.tot_depth(lee, j) == wave_emerged_marker; ++lee)
         wave.tot_depth(lee, j) = std::min(depth, shares.lee * hs);
+}
+
+// Water piles up only against a shore: with open water ahead, half of what exceeds a small set-up drains
+// away.
+void drain_setup(int c) {
+    constexpr float open_water = 0.05f, small_setup = 0.01f;  // m
+    auto& eta = wave.wv_setup;
+    for (int j = 1; j <= wave.nj_c; ++j)
+        if (wave.tot_depth(c + 1, j) > open_water && eta(c, j) > small_setup)
+            eta(c, j) = 0.5f * eta(c, j) + 0.5f * small_setup;
 }
 
 }  // namespace
 
 void wave_runup(int c) {
-    auto& eta = wave.wv_setup;
-    for (int j = 1; j <= wave.nj_c; ++j)
-        if (wave.tot_depth(c + 1, j) > 0.05f && eta(c, j) > 0.01f) eta(c, j) = 0.5f * eta(c, j) + 0.005f;
+    drain_setup(c);
 
-    // Waves run up where they are at least twice as high as the water ahead is deep.
+    // A listed cell is in the swash if the troughs of the arriving waves would lay its bed bare.
     std::vector<listed_cell> reached = march.runups(c + 1);
     std::erase_if(reached, [c](const listed_cell& cell) {
         return wave.tot_depth(c, cell.row) <= wave_no_water ||
