@@ -72,6 +72,7 @@ TEST_F(Statistics, WindowsAreSampledAtMultiplesOfTheirInterval) {
 TEST_F(Statistics, OfTheFlow) {
     flow.h.fill(10.0f / 9.81f * 10.0f);  // waves of 10 m/s
     flow.u.fill(0.0f), flow.v.fill(0.0f);
+    grid.cell_dy(1) = 20.0f;  // and 10 m along x
     start("FLOW_STATISTICS 0.1 0.4");
     const std::string console = run_steps(5, [](int step) {
         const float u[] = {9, 1, -3, 2, 2, 9}, v[] = {9, -4, -4, -1, -3, 9};
@@ -107,9 +108,12 @@ TEST_F(Statistics, OfTheFlow) {
         {"dvdx_Max", 15, 0},
         {"Froude_Max_X", 0, 0.2},
         {"Froude_Max_Y", 0, 0},  // of the signed component
-        {"Courant_Max_Y", 0, 360 * 14.0 / 10},
+        {"Courant_Max_X", 0, 360 * 13.0 / 10},
+        {"Courant_Max_Y", 0, 360 * 14.0 / 20},
         {"Grid_Qual_Courant_X", 0, 10.0 / 360 / 10},  // of the still water at the start
-        {"Grid_Qual_Froude_Y", 0, 10.0 / 360 * 4 / 10},
+        {"Grid_Qual_Courant_Y", 0, 20.0 / 360 / 10},
+        {"Grid_Qual_Froude_X", 0, 10.0 / 360 * 3 / 10},
+        {"Grid_Qual_Froude_Y", 0, 20.0 / 360 * 4 / 10},
     };
     for (const auto& r : results)
         EXPECT_NEAR(result(r.name, r.index), r.expected, 1e-5 * (1 + r.expected * r.expected)) << r.name;
