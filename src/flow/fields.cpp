@@ -1,11 +1,14 @@
 // The fields that follow from velocities and levels: gradients, face values and face fluxes.
 #include <algorithm>
 #include <cmath>
+#include <tuple>
+#include <utility>
 
 #include "boundary/boundary.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
 #include "numerics/gradients/derivatives.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -15,34 +18,80 @@ namespace {
 // of cell i, as behind a given discharge.
 bool shows_slope(int i, int n) { return flow.iwet(n) != 0 && (n <= grid.ncells || flow.p(n) != flow.p(i)); }
 
-// On a mesh the level on a face towards such a neighbour is carried there with the cell's last gradient,
-// which the sum over the faces then only gives back: a triangle between two walls would keep a slope, and a
-// current, that the water no longer has. Such a cell takes the slope of the plane that fits the levels of the
-// others best. What neighbours on one line leave open, the slope across that line, is taken as 0.
-void find_shore_gradient(int i) {
-    float xx = 0.0f, xy = 0.0f, yy = 0.0f, cx = 0.0f, cy = 0.0f;
-    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
-        const int n = grid.cell2cell(k, i);
-        if (!shows_slope(i, n)) continue;
-        const float x = grid.xrel(n) - grid.xrel(i), y = grid.yrel(n) - grid.yrel(i);
-        const float weight = 1.0f / (x * x + y * y), rise = flow.p(n) - flow.p(i);
-        xx += weight * x * x;
-        xy += weight * x * y;
-        yy += weight * y * y;
-        cx += weight * x * rise;
-        cy += weight * y * rise;
-    }
-    const float det = xx * yy - xy * xy, trace = xx + yy;
-    const bool on_one_line = !(det > 0.02f * trace * trace);
-    flow.dpx(i) = on_one_line ? cx / std::max(trace, 1e-6f) : (yy * cx - xy * cy) / det;
-    flow.dpy(i) = on_one_line ? cy / std::max(trace, 1e-6f) : (xx * cy - xy * cx) / det;
+// At the edge of a rubble mound, the only structure with faces on a mesh, the slope changes abruptly.
+bool is_mound_edge(int i, int n) { return n <= grid.ncells && struct_has_cell(i) != struct_has_cell(n); }
+
+template <class Test>
+bool any_neighbour(int i, Test test) {
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+        if (test(grid.cell2cell(k, i))) return true;
+    return false;
 }
 
-bool lies_on_shore(int i) {
-    if (flow.iwet(i) == 0) return false;
+template <class F>
+void for_neighbours_on_same_slope(int i, F f) {
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
-        if (!shows_slope(i, grid.cell2cell(k, i))) return true;
-    return false;
+        if (const int n = grid.cell2cell(k, i); shows_slope(i, n) && !is_mound_edge(i, n)) f(n);
+}
+
+// The plane through the level of one cell that fits those of others best, by least squares of the slopes
+// towards them.
+class level_plane {
+  public:
+    explicit level_plane(int i) : i_(i) {}
+
+    void add(int n) {
+        const float x = grid.xrel(n) - grid.xrel(i_), y = grid.yrel(n) - grid.yrel(i_);
+        const float weight = 1.0f / (x * x + y * y), rise = flow.p(n) - flow.p(i_);
+        xx_ += weight * x * x;
+        xy_ += weight * x * y;
+        yy_ += weight * y * y;
+        cx_ += weight * x * rise;
+        cy_ += weight * y * rise;
+    }
+
+    // What cells on one line leave open, the slope across that line, is taken as 0.
+    std::pair<float, float> gradient() const {
+        const float det = xx_ * yy_ - xy_ * xy_, trace = xx_ + yy_;
+        if (det > least_spread * trace * trace)
+            return {(yy_ * cx_ - xy_ * cy_) / det, (xx_ * cy_ - xy_ * cx_) / det};
+        const float cells = std::max(trace, 1.0f);  // each adds 1 to the trace
+        return {cx_ / cells, cy_ / cells};
+    }
+
+  private:
+    // Determinant over the trace squared: 0.25 for cells all around, this for two that lie 27 degrees off a
+    // line.
+    static constexpr float least_spread = 0.05f;
+
+    int i_;
+    float xx_ = 0.0f, xy_ = 0.0f, yy_ = 0.0f, cx_ = 0.0f, cy_ = 0.0f;
+};
+
+// On a mesh the level on a face towards a neighbour that shows no slope is carried there with the cell's last
+// gradient, which the sum over the faces then only gives back: a triangle between two walls would keep a
+// slope, and a current, that the water no longer has. Such a cell takes the slope of a plane through the
+// other neighbours and theirs. Its own are too few: the two of a triangle at a wall often lie nearly on one
+// line with it, and a plane through them turns the least unevenness of the level into a steep slope and a
+// jet.
+void find_shore_gradient(int i) {
+    level_plane plane(i);
+    for_neighbours_on_same_slope(i, [&](int n) {
+        plane.add(n);
+        for_neighbours_on_same_slope(n, [&](int beyond) {
+            if (beyond != i) plane.add(beyond);
+        });
+    });
+    std::tie(flow.dpx(i), flow.dpy(i)) = plane.gradient();
+}
+
+// Cells at a boundary of given level need it too: with the sum over their faces, currents in and out of
+// skewed triangles there grow from step to step. A cell at a mound's edge keeps that sum, in which
+// struct_flux exchanges the level of the edge.
+bool needs_shore_gradient(int i) {
+    const auto ends_water = [](int n) { return n > grid.ncells || flow.iwet(n) == 0; };
+    return flow.iwet(i) != 0 && any_neighbour(i, ends_water) &&
+           !any_neighbour(i, [i](int n) { return is_mound_edge(i, n); });
 }
 
 // Face depths, and the pressure gradient by the Green-Gauss rule. The cell's own value is taken off first:
@@ -61,7 +110,7 @@ void use_face_pressures() {
         }
         flow.dpx(i) = dpx / grid.areap(i);
         flow.dpy(i) = dpy / grid.areap(i);
-        if (skewed_shore && lies_on_shore(i)) find_shore_gradient(i);
+        if (skewed_shore && needs_shore_gradient(i)) find_shore_gradient(i);
     }
 }
 

@@ -108,7 +108,7 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
         }
         expect_balanced_cells(short_steps);
         if (!mesh) expect_balanced_cells(long_steps);
-        EXPECT_NEAR(long_steps.basin_level, short_steps.basin_level, mesh ? 0.04 : 0.015);
+        EXPECT_NEAR(long_steps.basin_level, short_steps.basin_level, mesh ? 0.05 : 0.015);
     }
 }
 

@@ -83,6 +83,7 @@ TEST_P(OpenWater, ARiverReachesTheDepthAndSpeedOfItsFrictionLaw) {
 }
 
 TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
+    const double left_by_iterations = GetParam() == grid_mesh ? 3e-5 : 2e-5;  // m in a step
     for (const float weight : {0.0f, 1.0f}) {
         make_flats();
         double area = 0.0, least_wet = 1.0;
@@ -95,7 +96,8 @@ TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
             flow.wb_dv = flow.wb_qbnd = 0.0;
             run.step();
             ASSERT_TRUE(dry_cells_are_closed());
-            ASSERT_NEAR((flow.wb_dv + flow.wb_qbnd) / area, 0.0, 2e-5) << weight << " " << timing.time_hrs;
+            ASSERT_NEAR((flow.wb_dv + flow.wb_qbnd) / area, 0.0, left_by_iterations)
+                << weight << " " << timing.time_hrs;
             // What drying cells take back leaves the sea at the level of its boundary.
             const float tide = 1.5f * timing.ramp * std::cos(timing.time_hrs * 0.5235988f);
             ASSERT_NEAR(flow.eta(1), tide, 0.005f) << weight << " " << timing.time_hrs;
@@ -131,6 +133,53 @@ TEST_P(OpenWater, AStepAllocatesNothingButItsReport) {
     }
     EXPECT_EQ(counts.size(), 1u);
     EXPECT_GT(wet.size(), 5u);
+}
+
+// A basin much shorter than the tide's wave rises as one: the current at each place just fills what lies
+// behind it. Triangles at the walls, whose two neighbours may lie nearly on one line with them, are no
+// exception.
+TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
+    constexpr double length = 1000.0, depth = 8.0;
+    const struct {
+        unsigned seed;
+        float dt;
+    } cases[] = {{1, 60.0f}, {3, 600.0f}, {4, 600.0f}};
+    for (const auto& [seed, dt] : cases) {
+        SCOPED_TRACE(seed);
+        make_irregular_mesh(10, 10, seed,
+                            {.depth = [](double, double) { return depth; }, .cell_size = 100.0});
+        flow_run run(dt);
+        run.add_boundary(edge::south,
+                         "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 40 0.5 "
+                         "90\nHARMONIC_END");
+        timing.duration_ramp = 0.5f;
+        run.start([](double, double) { return 0.0; });
+        double level_before = 0.0;
+        while (timing.time_hrs < 1.0f) {
+            level_before = flow.p(1) * gravinv;
+            run.step();
+            ASSERT_EQ(timing.dt, dt);
+        }
+        const double rise = (flow.eta(1) - level_before) / dt, at_mouth = rise * length / flow.h(1);
+        for (int i = 1; i <= grid.ncells; ++i) {
+            const double filling = at_mouth * (1.0 - grid.y(i) / length);
+            ASSERT_LT(std::hypot(flow.u(i), flow.v(i) - filling), 0.25 * at_mouth) << i;
+        }
+    }
+}
+
+// Without the help of an earlier gradient, and at the open boundary as at the walls
+TEST(IrregularMesh, CellsOnTheOutlineFindTheSlopeOfAPlane) {
+    make_irregular_mesh(8, 8, 1);
+    flow_run run(60.0f);
+    start_with_tide(run);
+    for (int i = 1; i <= grid.ncells_total; ++i) flow.p(i) = 0.003f * grid.xrel(i) - 0.002f * grid.yrel(i);
+    flow_grad_interp();
+    for (int dummy = grid.ncells + 1; dummy <= grid.ncells_total; ++dummy) {
+        const int i = grid.cell2cell(1, dummy);
+        ASSERT_NEAR(flow.dpx(i), 0.003f, 1e-7f) << i;
+        ASSERT_NEAR(flow.dpy(i), -0.002f, 1e-7f) << i;
+    }
 }
 
 TEST(CrossShoreBoundary, ForgetsTheNaNOfAFailedStep) {

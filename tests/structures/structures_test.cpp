@@ -281,6 +281,8 @@ TEST_P(Mound, LosesItsHeadInSteadyFlow) {
         const double speed = 15.0 / (60.0 * (5.0 + 0.5 * loss)),
                      expected = (a + b * speed) * speed * thickness;
         EXPECT_NEAR(loss / expected, 1.0, GetParam() == grid_mesh ? 0.05 : 0.02) << thickness;
+        // The steep slope among the stones drives no jet beside them, at the walls either.
+        EXPECT_LT(largest(flow.uv), 1.1 * speed) << thickness;
     }
 }
 

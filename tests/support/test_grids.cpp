@@ -3,7 +3,9 @@
 #include <cmath>
 #include <cstdio>
 #include <numbers>
+#include <random>
 #include <stdexcept>
+#include <utility>
 #include <vector>
 
 #include "datafile/zelb.h"
@@ -159,49 +161,116 @@ void make_telescoping_grid(int ni, int nj, const test_grid_options& options) {
     grid_metrics();
 }
 
-std::string mesh_grid_text(int ni, int nj, const test_grid_options& options) {
-    const double angle = options.angle * std::numbers::pi / 180.0;
-    std::string text = "MESH2D\n";
-    const auto node = [&](int i, int j) { return 1 + i + j * (ni + 1); };
+namespace {
 
-    int number = 0;
-    for (int j = 0; j < nj; ++j)
-        for (int i = 0; i < ni; ++i) {
-            const int a = node(i, j), b = node(i + 1, j), c = node(i + 1, j + 1), d = node(i, j + 1);
-            if (i < ni / 2) {
-                print(text, "E4Q %d %d %d %d %d 1\n", ++number, a, b, c, d);
-            } else {
-                print(text, "E3T %d %d %d %d 1\n", ++number, a, b, c);
-                print(text, "E3T %d %d %d %d 1\n", ++number, a, c, d);
+// The text of a mesh on a lattice of ni x nj squares, whose nodes come first, row by row.
+class lattice_mesh {
+  public:
+    lattice_mesh(int ni, int nj, const test_grid_options& options) : ni_(ni), nj_(nj), options_(options) {}
+
+    int node(int i, int j) const { return 1 + i + j * (ni_ + 1); }
+
+    // shift(i, j): of a node in x and y, in cell sizes. Nodes on the outline move along it only.
+    template <class Shift>
+    void add_lattice_nodes(Shift shift) {
+        for (int j = 0; j <= nj_; ++j)
+            for (int i = 0; i <= ni_; ++i) {
+                const auto [along_x, along_y] = shift(i, j);
+                add_node(i + (i == 0 || i == ni_ ? 0.0 : along_x), j + (j == 0 || j == nj_ ? 0.0 : along_y));
             }
-        }
-    for (int j = 0; j <= nj; ++j)
-        for (int i = 0; i <= ni; ++i) {
-            // Nodes on the outline move along it only.
-            const double shift = options.uniform ? 0.0 : 0.15;
-            const double along_x = i == 0 || i == ni ? 0.0 : shift * std::sin(1.3 * i + 2.1 * j);
-            const double along_y = j == 0 || j == nj ? 0.0 : shift * std::cos(1.9 * i + 0.8 * j);
-            const double x = options.cell_size * (i + along_x), y = options.cell_size * (j + along_y);
-            print(text, "ND %d %.8f %.8f %.8f\n", node(i, j),
-                  options.x0 + x * std::cos(angle) - y * std::sin(angle),
-                  options.y0 + x * std::sin(angle) + y * std::cos(angle), options.depth(x, y));
-        }
-    for (int j : {0, nj})
-        for (int i = 0; i <= ni; ++i) {
-            if (i % 10 == 0) text += i == 0 ? "NS" : "\nNS";
-            print(text, " %d", i < ni ? node(i, j) : -node(i, j));
-            if (i == ni) text += "\n";
-        }
-    return text;
-}
+    }
 
-void make_mesh_grid(int ni, int nj, const test_grid_options& options) {
+    int add_node(double column, double row) {
+        const double angle = options_.angle * std::numbers::pi / 180.0;
+        const double x = options_.cell_size * column, y = options_.cell_size * row;
+        print(node_lines_, "ND %d %.8f %.8f %.8f\n", ++nodes_,
+              options_.x0 + x * std::cos(angle) - y * std::sin(angle),
+              options_.y0 + x * std::sin(angle) + y * std::cos(angle), options_.depth(x, y));
+        return nodes_;
+    }
+
+    void add_cell(int a, int b, int c) { print(cell_lines_, "E3T %d %d %d %d 1\n", ++cells_, a, b, c); }
+    void add_cell(int a, int b, int c, int d) {
+        print(cell_lines_, "E4Q %d %d %d %d %d 1\n", ++cells_, a, b, c, d);
+    }
+
+    std::string text() const {
+        std::string text = "MESH2D\n" + cell_lines_ + node_lines_;
+        for (int j : {0, nj_})
+            for (int i = 0; i <= ni_; ++i) {
+                if (i % 10 == 0) text += i == 0 ? "NS" : "\nNS";
+                print(text, " %d", i < ni_ ? node(i, j) : -node(i, j));
+                if (i == ni_) text += "\n";
+            }
+        return text;
+    }
+
+  private:
+    int ni_, nj_;
+    const test_grid_options& options_;
+    int cells_ = 0, nodes_ = 0;
+    std::string cell_lines_, node_lines_;
+};
+
+void read_mesh(const std::string& text) {
     const temp_folder folder;
     grid_default();
     grid.grid_type = grid_mesh;
-    grid.grid_file = folder.write("test.2dm", mesh_grid_text(ni, nj, options));
+    grid.grid_file = folder.write("test.2dm", text);
     read_grid_2dm();
     grid_geometry();
+}
+
+}  // namespace
+
+std::string mesh_grid_text(int ni, int nj, const test_grid_options& options) {
+    lattice_mesh mesh(ni, nj, options);
+    mesh.add_lattice_nodes([shift = options.uniform ? 0.0 : 0.15](int i, int j) {
+        return std::pair{shift * std::sin(1.3 * i + 2.1 * j), shift * std::cos(1.9 * i + 0.8 * j)};
+    });
+    for (int j = 0; j < nj; ++j)
+        for (int i = 0; i < ni; ++i) {
+            const int a = mesh.node(i, j), b = a + 1, d = mesh.node(i, j + 1), c = d + 1;
+            if (i < ni / 2) {
+                mesh.add_cell(a, b, c, d);
+            } else {
+                mesh.add_cell(a, b, c);
+                mesh.add_cell(a, c, d);
+            }
+        }
+    return mesh.text();
+}
+
+void make_mesh_grid(int ni, int nj, const test_grid_options& options) {
+    read_mesh(mesh_grid_text(ni, nj, options));
+}
+
+void make_irregular_mesh(int ni, int nj, unsigned seed, const test_grid_options& options) {
+    lattice_mesh mesh(ni, nj, options);
+    std::mt19937 random(seed);  // its numbers are the same everywhere; those of the distributions are not
+    const auto shift = [&] { return 0.5 * (double(random()) / double(random.max()) - 0.5); };
+    mesh.add_lattice_nodes([&](int, int) { return std::pair{shift(), shift()}; });
+    for (int j = 0; j < nj; ++j)
+        for (int i = 0; i < ni; ++i) {
+            const int a = mesh.node(i, j), b = a + 1, d = mesh.node(i, j + 1), c = d + 1;
+            // Beside the finer wall the diagonals do not alternate: no more than eight cells may meet in a
+            // node.
+            const bool by_finer_wall = i < 2 && j >= nj / 2 - 1;
+            if ((i + j) % 2 == 1 && !by_finer_wall) {
+                mesh.add_cell(a, b, d);
+                mesh.add_cell(b, c, d);
+                continue;
+            }
+            mesh.add_cell(a, b, c);
+            if (i == 0 && j >= nj / 2) {
+                const int middle = mesh.add_node(0.0, j + 0.5);
+                mesh.add_cell(a, c, middle);
+                mesh.add_cell(middle, c, d);
+            } else {
+                mesh.add_cell(a, c, d);
+            }
+        }
+    read_mesh(mesh.text());
 }
 
 }  // namespace kor

@@ -30,6 +30,11 @@ void make_telescoping_grid(int ni, int nj, const test_grid_options& options = {}
 // the upper edge nodestring 2. The outline is a rectangle of ni x nj cell sizes.
 void make_mesh_grid(int ni, int nj, const test_grid_options& options = {});
 
+// Triangles as uneven at the walls as those of a mesh generator, with the same outline and nodestrings:
+// squares cut along alternating diagonals, their nodes moved at random by up to a quarter of a cell, and
+// twice as many nodes along the upper half of the left wall. Each seed gives another mesh.
+void make_irregular_mesh(int ni, int nj, unsigned seed, const test_grid_options& options = {});
+
 // The files behind them, for tests of the readers themselves and for whole runs. A Cartesian grid lies below
 // these paths of its data file.
 inline constexpr const char* test_depth_path = "TestGrid/Datasets/Depth";
