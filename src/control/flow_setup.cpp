@@ -139,6 +139,16 @@ void initialise() {
     stat_init();
 }
 
+void check_scheme() {
+    static constexpr const char* names[] = {"IMPLICIT", "EXPLICIT", "SEMI-IMPLICIT"};
+    if (timing.solution_scheme != scheme_implicit)
+        diag_print_error("Solution scheme not available: ",
+                         "  SOLUTION_SCHEME " + std::string(names[timing.solution_scheme]),
+                         "  This program has the IMPLICIT scheme only");
+    if (solver.solver_index == solver_adi)
+        diag_print_error("Matrix solver not available: ", "  MATRIX_SOLVER ADI", "  Choose another solver");
+}
+
 void print_summaries() {
     steering_print();
     debug_print();
@@ -201,6 +211,7 @@ void flow_setup() {
         initialise();
     }
     print_summaries();
+    check_scheme();
     if (!hotstart.cold_start) {
         ic_read();
         hotstart_init();

@@ -21,16 +21,6 @@ namespace kor {
 
 namespace {
 
-void check_scheme() {
-    static constexpr const char* names[] = {"IMPLICIT", "EXPLICIT", "SEMI-IMPLICIT"};
-    if (timing.solution_scheme != scheme_implicit)
-        diag_print_error("Solution scheme not available: ",
-                         "  SOLUTION_SCHEME " + std::string(names[timing.solution_scheme]),
-                         "  This program has the IMPLICIT scheme only");
-    if (solver.solver_index == solver_adi)
-        diag_print_error("Matrix solver not available: ", "  MATRIX_SOLVER ADI", "  Choose another solver");
-}
-
 void evaluate_forcing() {
     bound_eval();
     flow_wetdry(0);
@@ -140,7 +130,6 @@ bool try_step() {
 }  // namespace
 
 void flow_imp() {
-    check_scheme();
     while (!try_step()) flow_recalculate();
 
     hold_dry_cells();

@@ -102,6 +102,7 @@ TEST_F(KeptInputs, AndTheSavedStateSurvivesAStartThatFails) {
     write("Hot_Start.h5", "days of computing");
     write("case.eng", test_sea().header());  // the first wave run is the last thing that can fail
     EXPECT_EQ(run_flow(steering).status, 1);
+    EXPECT_EQ(run_flow("SOLUTION_SCHEME EXPLICIT").status, 1);
     EXPECT_EQ(read("Hot_Start.h5"), "days of computing");
     EXPECT_EQ(run_flow("HOT_START_TIME 1 hrs").status, 0);
     EXPECT_FALSE(std::filesystem::exists(folder.file("Hot_Start.h5")));
