@@ -53,6 +53,11 @@ TEST(column_equations, a_plane_bed_gives_its_slope_along_the_waves) {
     EXPECT_NEAR(mean.slope, 0.02 * std::cos(M_PI / 6) + 0.01 * std::sin(M_PI / 6), 1e-6);
     EXPECT_NEAR(mean.length / mean.c, 8, 0.05);
     EXPECT_TRUE(std::isfinite(wave_kin_row(column_at(wave.ni_c), wave.nj_c).slope));
+
+    march.step = 3, march.march_len = 30;  // a long step has the same slope, and the depth of its middle
+    const mean_wave over_step = wave_kin_row(column_at(5), 4);
+    EXPECT_NEAR(over_step.h, 8.8, 1e-5);
+    EXPECT_NEAR(over_step.slope, mean.slope, 1e-6);
 }
 
 // The equations of column 3 for the second frequency, with an upstream action that differs from bin to bin.

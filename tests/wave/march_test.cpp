@@ -265,6 +265,48 @@ TEST(march, long_steps_give_what_single_columns_give) {
         EXPECT_NEAR(long_steps.first / single_columns.first, 1, 0.01) << c.name;
         EXPECT_NEAR(long_steps.second, single_columns.second, 1) << c.name;
     }
+
+    // Steps of two columns would end on one of these reefs and pass over the other.
+    const auto behind_reef = [&](int column) {
+        lay_wave_basin(
+            {.ni = 48, .nj = 3, .cell = 30, .depth = reef_in(column), .hs = 3, .frequencies = {0.08f}});
+        set_basin_wind(12, 0);
+        march_basin();
+        return height(48, 2);
+    };
+    EXPECT_NEAR(behind_reef(31), behind_reef(32), 0.01);
+}
+
+// Land in a side row does not end the long steps, so the march back follows straight on one.
+TEST(march, reflected_waves_take_single_steps_after_long_ones) {
+    const auto reflected_share = [](bool every_column) {
+        lay_wave_basin({.ni = 33,
+                        .nj = 5,
+                        .cell = 30,
+                        .depth = [](int i, int j) { return i > 30 && j == 1 ? -1.0f : 60.0f - float(i); },
+                        .frequencies = {0.05f}});
+        wave.bwd_refl_on = true;
+        if (every_column) wave.struc_col_min = 1;
+        march_basin();
+        return wave.wv_height2(10, 1) / wave.wv_height2(25, 1);
+    };
+    // The waves that reach the land differ a little; a long step back would leave 0.56 for 0.74.
+    EXPECT_NEAR(reflected_share(false), reflected_share(true), 0.03);
+}
+
+TEST(march, under_wind_a_steep_sea_does_not_break_in_deep_water) {
+    // The waves are 39 m long.
+    const struct {
+        float depth, wind;
+        bool breaks;
+    } cases[] = {{22, 0, true}, {22, 10, false}, {17, 10, true}};
+    for (const auto& c : cases) {
+        lay_wave_basin({.ni = 2, .nj = 3, .depth = everywhere(c.depth), .hs = 5, .frequencies = {0.2f}});
+        wave.dfreq_calc(1) = 0.2f;  // a wide bin has little whitecapping
+        if (c.wind > 0) set_basin_wind(c.wind, 0);
+        march_basin();
+        EXPECT_EQ(wave.brk_diss(2, 2) != 0, c.breaks) << c.depth << " " << c.wind;
+    }
 }
 
 TEST(march, under_wind_or_on_a_current_a_long_cell_breaks_waves_down_to_their_onset) {
