@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "base/array.h"
+#include "state/wave_options.h"
 #include "state/wave_orientation.h"
 
 namespace kor {
@@ -24,8 +25,6 @@ inline constexpr int wave_max_bins = 50;            // frequencies, and directio
 inline constexpr int wave_no_structure = 10000;     // struc_col_min of a grid without structures, plus 1
 
 enum wave_pass_kind { only_pass = 0, first_pass = 1, second_pass = 2 };
-// The values of iprp.
-enum wave_forcing_kind { fast_mode = -1, waves_and_wind = 0, waves_alone = 1, wind_chooses_corner = 2 };
 enum wave_regrid { all_directions = 0, seven_directions_kept = 1, directions_merged = 2 };
 
 // The codes of wet_mask. "Below" is row j - 1, "above" row j + 1, "behind" column i - 1.
@@ -76,36 +75,6 @@ struct wave_file_names {
     std::string wave_file = "wavfld", obse_file = "spec.out", selht_file = "selhts.out";
     std::string nest_file = "nest.out", break_file = "break", rads_file = "radstress";
     std::string zelb_file = "kor-wave_out.h5", setup_file = "setup.wav";
-};
-
-struct wave_options {
-    int iprp = 1;       // 0 waves and wind, 1 no wind, 2 the wind chooses the corner, -1 fast mode
-    int icur = 0;       // 1 or more: currents from a file
-    int ibk = 0;        // breaking output: 1 indicator, 2 dissipation
-    int irs = 0;        // 1 radiation stresses, 2 also set-up and run-up
-    int kout = 0;       // observation cells; negative: without their spectra
-    int ibnd = 0;       // not 0: nested input spectra; 2: their directions vary along the boundary too
-    int iwet = 0;       // 1 cells shallower than 0.01 m are land; negative: total, swell and sea outputs
-    int ibf = 0;        // bottom friction: 0 off, 3 or more Manning's n
-    int iark = 0;       // forward reflection: 0 off, 1 constant, 2 field
-    int iarkr = 0;      // backward reflection likewise
-    float akap = 1.0f;  // diffraction coefficient
-    float bf = 0.0f;    // bottom friction coefficient
-    float ark = 0.5f;   // forward reflection coefficient
-    float arkr = 0.3f;  // backward reflection coefficient
-    int iwvbk = 0;      // breaking formula
-    int nonln = 0;      // 1: nonlinear transfer between frequencies
-    int igrav = 0;      // 1: infragravity waves
-    int irunup = 0;     // 1 or more: run-up cells are found automatically
-    int imud = 0;       // 0 or less: a mud field is in use
-    int iwnd = 0;       // 1: no wind field
-    int isolv = 0;      // column solver: 0 GSR, 1 ADI, 2 GSM
-    int izelb = 0;      // 0 text fields, 1 or more the data file, 2 without observation outputs
-    int iproc = 1;      // threads of a run alone
-    int iview = 0;      // 1 or more: two passes, from opposite sides
-    int iroll = 0;      // strength of the roller in the wave forcing
-    int inest = 0;      // nest cells
-    std::vector<wave_cell> kout_cells, nest_cells;  // on the file's grid
 };
 
 struct map_point {
@@ -173,9 +142,13 @@ struct wave_spectrum {
 
     float wind_speed = 0.0f;         // m/s
     float record_wind_speed = 0.0f;  // the same before a wind field replaces it
-    float wind_dir = 0.0f;           // from the march: degrees as read, radians once the spectrum is prepared
-    float wind_omega = 0.0f;         // limiting angular frequency of the wind sea, 1/s
+    // Where the wind blows to. It is read and turned in degrees; when the pass is prepared,
+    // fix_wind_dir() gives it to the march and to the results.
+    float wind_degrees = 0.0f;
+    float wind_dir = 0.0f;    // radians from the march
+    float wind_omega = 0.0f;  // limiting angular frequency of the wind sea, 1/s
     array1<float> wind_dir_weight{wave_max_bins};
+    void fix_wind_dir() { wind_dir = wind_degrees * wave_deg2rad; }
 
     // By row of the offshore column
     array1<float> bnd_height_factor;  // multiplies the energy
@@ -251,13 +224,14 @@ struct wave_model_state : wave_file_names,
                           wave_results {
     int itms = 0;  // spectra begun or skipped so far
     int wave_pass = only_pass;
-    int iprp_run = 1;            // iprp for this pass; 2 for a sea that the wind alone makes
+    int iprp_run = waves_alone;  // iprp for this pass; wind_chooses_corner when the wind alone makes the sea
     int isteer = 0, iidate = 0;  // 1 in a labelled series of runs, and the number of its cycle
     bool wind_found = false;     // a wind field is in use
     int spectra_skipped = 0;     // whole steering intervals before the flow's start time
     double saved_hours = 0.0;    // that time, in a steered run; above 0 the run continues another
     wave_first_pass first;
 
+    bool is_in_series() const { return isteer == 1; }
     bool continues_run() const { return saved_hours > 0.0; }
     wave_orientation orientation() const { return {imod, ni, nj}; }
 };

@@ -1,6 +1,16 @@
 // The run driver of the wave model: the set-up, and the loop over the input spectra. A run alone works
 // through its whole spectrum file; a steered call takes one spectrum and leaves the files open for the next
 // call.
+//
+// The options in force are not always those of the file. The routines named override_... below change them
+// for the kind of run and for each other. Elsewhere the input does:
+//   options_file.cpp          "std.dat" goes before the file; coefficients and threads have limits
+//   structure_file.cpp        irs: run-up cells need the set-up
+//   field_files.cpp           iark, iarkr, imud: without their files; icur: at the end of its file;
+//                             ibf: a large constant is Manning's n
+//   text_files.cpp            iwet: a "total.wav" or "swell.wav" that is there asks to be written
+//   spectrum_preparation.cpp  iwvbk: a wind field or a strong wind brings back the usual formula
+// What holds for one pass alone is in iprp_run.
 #include <cmath>
 #include <optional>
 
@@ -51,16 +61,36 @@ text_stream open_input(const std::string& name, const std::string& sim_name) {
     return text_stream(name);
 }
 
-void settle_passes(wave_files& files) {
-    if (wave.iprp == wind_chooses_corner && wave.iview == 2) {
+// The data file is made anew by every run, so the cycles of a series would keep only the last one's results.
+void override_result_format() {
+    if (wave.is_in_series()) wave.izelb = fields_as_text;
+}
+
+// A run has the choice of two bore formulas only.
+void override_breaking_formula() {
+    if (wave.iwvbk != janssen_battjes) wave.iwvbk = battjes_janssen;
+}
+
+// The flow needs the waves' force, and makes the set-up from it by itself; only run-up needs the waves' own.
+void override_stresses_for_steering() {
+    wave.irs = wave.runup_cells.empty() ? stresses_alone : stresses_and_setup;
+}
+
+// Two passes have their corners fixed, so the wind cannot choose one. Spectra from the opposite side go
+// before the wind's choice; a second pass for the wind's sea alone gives way to it.
+void override_corner_or_passes() {
+    if (wave.iprp == wind_chooses_corner && wave.iview == opposite_spectra) {
         wave_say("*** Conflict: iprp(=iview)= 2, reset to 0 ***");
         wave.iprp = waves_and_wind;
-    } else if (wave.iprp == wind_chooses_corner && wave.iview == 1) {
+    } else if (wave.iprp == wind_chooses_corner && wave.iview == opposite_wind_sea) {
         wave_say("*** Given: iview=1 but iprp=2, reset to 0 ***");
-        wave.iview = 0;
+        wave.iview = no_second_pass;
     }
-    files.spectra.open_second_sea(files.label);
-    if (wave.iprp == waves_alone && !files.spectra.has_second_sea()) wave.iview = 0;
+}
+
+// Without wind and without spectra of its own a second pass would have no waves.
+void override_empty_second_pass(const spectrum_input& spectra) {
+    if (wave.iprp == waves_alone && !spectra.has_second_sea()) wave.iview = no_second_pass;
 }
 
 // After a warm start inputs and results go on where an uninterrupted run would be: the first wave run is that
@@ -83,10 +113,10 @@ void open_wind(wave_files& files) {
 
 // These are first opened after the text files of the results.
 void note_late_files() {
-    if (!wave_is_steered() && wave.icur >= 1) note_input(wave.curr_file);
+    if (!wave_is_steered() && wave.asks_for_currents()) note_input(wave.curr_file);
     note_input("block.dat");
     note_input("simgrid.dat");
-    if (wave.izelb >= 1) note_output(wave.zelb_file);
+    if (wave.writes_data_file()) note_output(wave.zelb_file);
 }
 
 // ---- One pass
@@ -94,7 +124,9 @@ void note_late_files() {
 // Over a smooth bed a current that runs mainly across the march also opposes waves that are about to plunge
 // or surge: a, the inverse square of their surf similarity but for a factor, is then small.
 void oppose_cross_current() {
-    if (wave.hs_in < 0.001f || wave.imod != lower_left || wave.icur < 1 || wave.fric_max >= 0.005f) return;
+    if (wave.hs_in < 0.001f || wave.imod != lower_left || !wave.asks_for_currents() ||
+        wave.fric_max >= 0.005f)
+        return;
     for_each_wave_cell([](int i, int j) {
         if (i == wave.ni_c) return;
         const float slope = std::max(0.02f, (wave.tot_depth(i, j) - wave.tot_depth(i + 1, j)) / wave.dx_c(i));
@@ -129,7 +161,7 @@ void transform_spectrum(wave_files& files, bool from_file) {
     wave_classify_cells();
     const int march_start = wave_march_start();
     wave_list_reflections();
-    if (wave_is_steered() || wave.icur >= 1) wave_corner_currents();
+    if (wave_is_steered() || wave.asks_for_currents()) wave_corner_currents();
     wave_prepare_spectrum(from_file);
 
     const bool nothing_to_march = wave.wave_pass == second_pass && wave.hs_in < 0.001f &&
@@ -140,7 +172,7 @@ void transform_spectrum(wave_files& files, bool from_file) {
         wave_transform(march_start);
         require_finite_results();
     }
-    if (wave.irs >= 1) wave_fields();
+    if (wave.computes_stresses()) wave_fields();
 }
 
 void announce_spectrum() {
@@ -157,7 +189,7 @@ void begin_pass(int pass) {
 
 // False when the input has no more spectra.
 bool run_first_pass(wave_files& files) {
-    begin_pass(wave.iview <= 0 ? only_pass : first_pass);
+    begin_pass(wave.has_two_passes() ? first_pass : only_pass);
     if (!files.spectra.next_spectrum()) return false;
     files.output.begin_record();
     if (wave.itms >= 2) files.levels.next_field();
@@ -165,8 +197,8 @@ bool run_first_pass(wave_files& files) {
     files.currents.next_record();
 
     wave_take_spectrum(files.spectra.records());
-    if (wave.ibnd != 0) wave_turn_to_child_grid(true);
-    wave_check_height(wave.ibnd >= 1);
+    if (wave.reads_nested_form()) wave_turn_to_child_grid(true);
+    wave_check_height(wave.joins_nest_points());
     if (wave_is_calm())
         wave_set_calm_results();
     else
@@ -178,23 +210,23 @@ bool run_first_pass(wave_files& files) {
 // From the opposite side: the sea of the second wave file, or what the wind makes by itself.
 void run_second_pass(wave_files& files) {
     begin_pass(second_pass);
-    const float degrees = wave.wind_dir / wave_deg2rad;
-    wave.wind_dir = (degrees < 0.0f ? degrees + 360.0f : degrees) - 180.0f;
+    const float degrees = wave.wind_dir / wave_deg2rad;  // of the first pass
+    wave.wind_degrees = (degrees < 0.0f ? degrees + 360.0f : degrees) - 180.0f;
 
     if (files.spectra.has_second_sea()) {
         files.spectra.next_second_sea();
         wave_take_spectrum(files.spectra.records());
-        if (wave.ibnd != 0) wave_turn_to_child_grid(files.spectra.records()[0].complete);
-        wave_check_height(wave.ibnd >= 1);
+        if (wave.reads_nested_form()) wave_turn_to_child_grid(files.spectra.records()[0].complete);
+        wave_check_height(wave.joins_nest_points());
         transform_spectrum(files, true);
-    } else if (std::abs(wave.wind_dir) < 120.0f || wave.wind_found) {
+    } else if (std::abs(wave.wind_degrees) < 120.0f || wave.wind_found) {
         wave_take_spectrum({});
         wave_check_height(false);
         transform_spectrum(files, false);
     } else {  // the wind blows against this pass
         wave_orient_grid(upper_right);
         files.currents.apply();
-        wave.wind_dir *= wave_deg2rad;
+        wave.fix_wind_dir();
     }
     wave_postproc(files.output);
 }
@@ -202,7 +234,6 @@ void run_second_pass(wave_files& files) {
 // ---- One spectrum; false when there was none left
 
 bool run_spectrum(wave_files& files) {
-    if (wave.iwvbk != 4) wave.iwvbk = 2;
     wave_echo_options();
     ++wave.itms;
     if (files.spectra.uses_nest_dat() && wave.itms == 2) {
@@ -211,7 +242,7 @@ bool run_spectrum(wave_files& files) {
     }
     if (!run_first_pass(files)) return false;
     if (wave.wave_pass == first_pass) run_second_pass(files);
-    if (wave.izelb >= 1) wave_output_zelb();
+    if (wave.writes_data_file()) wave_output_zelb();
     return true;
 }
 
@@ -239,9 +270,10 @@ void wave_set_up() {
     text_stream structures = wave_open_structures();
     open_wind(files);
     wave_read_options(options);
-    if (files.label.labelled) wave.izelb = 0;
+    override_result_format();
+    override_breaking_formula();
     note_late_files();
-    if (wave.iprp == waves_alone || wave.iwnd == 1) wave.wind_found = false;
+    if (wave.iprp == waves_alone || wave.iwnd == wind_file_ignored) wave.wind_found = false;
 
     wave_read_depth(depths);
     wave_check_point_cells();
@@ -250,9 +282,11 @@ void wave_set_up() {
     wave_read_structures(structures);
     wave_read_reflection_fields();
     files.bed.open();
-    if (steered) wave.irs = wave.runup_cells.empty() ? 1 : 2;
+    if (steered) override_stresses_for_steering();
 
-    settle_passes(files);
+    override_corner_or_passes();
+    files.spectra.open_second_sea(files.label);
+    override_empty_second_pass(files.spectra);
     files.spectra.open(std::move(spectra), files.label);
     if (steered) join_flow_clock(files);
     files.output.open_fields(files.label);

@@ -39,7 +39,7 @@ void clean_depths() {
     wave.depth_base = wave.depth_file;
     for (float& depth : wave.depth_base) {
         depth = std::max(depth, -20.0f);
-        if (wave.iwet == 1 && depth < 0.01f) depth = -10.0f;
+        if (wave.iwet == shore_stays_dry && depth < 0.01f) depth = -10.0f;
         wave.depth_max = std::max(wave.depth_max, depth);
         wave.depth_min = std::min(wave.depth_min, depth);
     }

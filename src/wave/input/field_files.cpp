@@ -48,11 +48,10 @@ void turn_vectors(const array2<float>& file_u, const array2<float>& file_v, arra
 
 void read_reflection_field(int& option, float& constant, const std::string& file, array2<float>& field,
                            const char* found, const std::string& side) {
-    constexpr int off = 0, constant_value = 1, from_file = 2;
-    if (option == off) constant = 0.0f;
-    if (option != from_file) return;
+    if (option == no_reflection) constant = 0.0f;
+    if (option != reflection_from_file) return;
     if (!file_exists(file)) {
-        option = constant_value;
+        option = constant_reflection;
         return;
     }
     wave_report_lines({found, "     Read " + side + " reflection coef file", " "});
@@ -77,16 +76,16 @@ void wave_read_reflection_fields() {
                           "forward");
     read_reflection_field(wave.iarkr, wave.arkr, wave.bref_file, wave.bref_coef, " *** BrflFile FOUND ***",
                           "backward");
-    wave.fwd_refl_on = wave.iark >= 1;
-    wave.bwd_refl_on = wave.iarkr >= 1;
+    wave.fwd_refl_on = wave.iark >= constant_reflection;
+    wave.bwd_refl_on = wave.iarkr >= constant_reflection;
 }
 
 // ---- Friction and mud
 
 void bed_fields::open() {
-    if (wave.imud <= 0 && file_exists(wave.mud_file)) open_mud();
-    if (mud_.empty()) wave.imud = 1;
-    have_friction_file_ = wave.ibf != 0 && file_exists(wave.fric_file);
+    if (wave.imud < no_mud && file_exists(wave.mud_file)) open_mud();
+    if (mud_.empty()) wave.imud = no_mud;
+    have_friction_file_ = wave.ibf != no_friction_given && file_exists(wave.fric_file);
     if (have_friction_file_) open_friction();
 }
 
@@ -108,20 +107,20 @@ void bed_fields::open_friction() {
 }
 
 void bed_fields::apply() {
-    constexpr int manning = 3;  // ibf from which the coefficients are Manning's n
     constexpr float least_friction = 0.001f;
     wave_say(" ");
     if (friction_.empty()) {
         if (have_friction_file_) wave_say(" *** Error reading friction field data ***");
         wave_say("Use friction coef=", wave.bf);
         wave_say(" ");
-        if (wave.hs_in * wave.bf > 0.05f && wave.ibf == 1) wave.ibf = manning;
+        if (wave.hs_in * wave.bf > 0.05f && wave.ibf == friction_coefficient_or_manning)
+            wave.ibf = friction_manning;
     }
-    const bool mud_alone = !mud_.empty() && wave.ibf == 0;
+    const bool mud_alone = !mud_.empty() && wave.ibf == no_friction_given;
     wave.fric_max = 0.0f;
     for_each_wave_cell([&](int i, int j, wave_cell from) {
         float coef = std::max(friction_.empty() ? wave.bf : friction_(from.i, from.j), least_friction);
-        if (wave.ibf >= manning)
+        if (wave.ibf >= friction_manning)
             coef = coef * coef / std::pow(std::max(0.3f, wave.tot_depth(i, j)), 0.33333299f);
         wave.fric_max = std::max(wave.fric_max, coef);
         wave.bfric(i, j) = mud_alone ? 0.0f : coef;
@@ -132,14 +131,13 @@ void bed_fields::apply() {
 // ---- Current
 
 void current_fields::next_record() {
-    constexpr int record_by_record = 1, first_record_always = 3;  // values of icur
-    if (wave_is_steered() || wave.icur <= 0) return;
+    if (wave_is_steered() || !wave.asks_for_currents()) return;
     if (!in_) {
         const input_place asked_for(
             [] { return "icur is " + free_form(wave.icur) + " in " + wave.opts_file; });
         in_.emplace(wave.curr_file);
     }
-    if (in_->line_number() == 0 || wave.icur != record_by_record) {
+    if (in_->line_number() == 0 || wave.icur != current_for_each_spectrum) {
         in_->rewind();
         if (read_header(*in_, false) != header::fits)
             stop_at_line(*in_, " current field size does not match depth grid size");
@@ -149,12 +147,12 @@ void current_fields::next_record() {
     wave_say("Current Index =", index);
     wave_say(" ");
     if (read_field(*in_, u_, v_) != read_status::ok) stop_at_line(*in_, "Could not read the current field");
-    if (wave.igrav > 0)
+    if (wave.igrav > no_infragravity)
         for (auto* component : {&u_, &v_})
             for (float& value : *component) value *= 1.2f;
 
     if (only_blank_lines_left(*in_)) {
-        wave.icur = first_record_always;
+        wave.icur = current_file_used_up;
         return;
     }
     if (!read_index(*in_, index)) stop_at_line(*in_, "Current Input Index Error");
@@ -234,16 +232,16 @@ void wind_fields::apply() {
         sum += speed;
         if (speed <= strongest_) return;
         strongest_ = speed;
-        wave.wind_dir = std::atan2(v, u + 0.0001f) / wave_deg2rad;
+        wave.wind_degrees = std::atan2(v, u + 0.0001f) / wave_deg2rad;
     });
     wave.wind_speed = float(sum / (2.0 * wave.ni * wave.nj));  // half the mean
 
     // The fetch of a sea that the wind alone makes begins at the first column.
     if (wave.hs_in < 0.005f && wave.wind_speed >= 0.1f) {
         for (int j = 1; j <= wave.nj_c; ++j) wave.tot_depth(1, j) = -100.0f;
-        wave.principal_dir = wave.wind_dir * wave_deg2rad;
+        wave.principal_dir = wave.wind_degrees * wave_deg2rad;
     }
-    wave_say("Max internal-grid wind (m/sec, deg)=", strongest_, wave.wind_dir);
+    wave_say("Max internal-grid wind (m/sec, deg)=", strongest_, wave.wind_degrees);
     wave_say(" ");
 }
 

@@ -126,7 +126,7 @@ void apply_std_dat() {
     std::string_view line;
     if (!in.next_line(line)) return;
     const wave_options before = wave;
-    wave.ibk = 0;
+    wave.ibk = no_breaking_output;
     if (read_positional(line, wave))
         point_count(wave.kout, in.name());
     else
@@ -140,14 +140,14 @@ void apply_std_dat() {
 }
 
 void check_result_format(const std::string& file) {
-    if (wave.izelb < 0)
+    if (wave.izelb < fields_as_text)
         diag_print_error("The wave option izelb is negative: no field would be written",
                          "  " + file + " gives " + free_form(wave.izelb),
                          "  Choose 0 for text files, 1 or 2 for the data file");
 }
 
 void set_threads() {
-    if (wave.iproc == 0 || wave.isolv != 0) wave.iproc = 1;
+    if (wave.iproc == 0 || wave.isolv != solver_gsr) wave.iproc = 1;
     if (const int processors = omp_get_num_procs(); processors > 1)
         wave.iproc = std::min(wave.iproc, processors);
     if (!wave_is_steered()) omp_set_num_threads(std::clamp(wave.iproc, 1, omp_get_num_procs()));
@@ -201,7 +201,7 @@ void wave_read_options(text_stream& in) {
     set_threads();
     limit(wave.akap, 4.0f, "*** diffraction coef akap > 4, reset to 4 ***");
     limit(wave.bf, 1.0f, "*** bed friction index bf > 3, reset to 1 ***");
-    if (wave.ibf == 0) wave.bf = 0.0f;
+    if (wave.ibf == no_friction_given) wave.bf = 0.0f;
     limit(wave.ark, 1.0f, "*** norm reflect index ark > 1, reset to 1 ***");
     limit(wave.arkr, 1.0f, "*** sea reflect index arkr > 1, reset to 1 ***");
 }

@@ -11,7 +11,7 @@ namespace kor {
 
 namespace {
 
-int records_per_pass(const spectrum_file& file) { return wave.ibnd >= 1 ? file.per_cycle : 1; }
+int records_per_pass(const spectrum_file& file) { return wave.joins_nest_points() ? file.per_cycle : 1; }
 
 [[noreturn]] void stop_cut_short(const spectrum_file& file) {
     stop_at_line(file.text(), "end of file encountered reading boundary spectrum");
@@ -46,8 +46,8 @@ void wave_set_stamp(double stamp) {
 }
 
 void spectrum_input::open_second_sea(const cycle_label& label) {
-    if (wave.iview < 1) return;
-    if (wave.iview != 1 && file_exists(wave.spec2_file)) {
+    if (!wave.has_two_passes()) return;
+    if (wave.iview >= opposite_spectra && file_exists(wave.spec2_file)) {
         wave_say_lines({" *** 2nd Wave FILE FOUND ***", "     Read 2nd wave file", " "});
         second_.emplace(text_stream(wave.spec2_file), spectrum_file::second_sea);
         wave_say("2nd Wave File header =", second_->nf, second_->nd, second_->per_cycle);
@@ -65,7 +65,7 @@ void spectrum_input::open_second_sea(const cycle_label& label) {
 }
 
 void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
-    const bool is_nested = wave.ibnd != 0;
+    const bool is_nested = wave.reads_nested_form();
     nest_dat_ = is_nested && file_exists("nest.dat");
     if (nest_dat_) {
         spec_file = text_stream("nest.dat");
@@ -161,8 +161,8 @@ bool spectrum_input::next_spectrum() {
 
     const spectrum_record& first = records_[0];
     wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
-    wave.wind_dir = first.wind_dir;
-    if (std::abs(wave.wind_dir) > 270.0f) wave.wind_dir -= std::copysign(360.0f, wave.wind_dir);
+    wave.wind_degrees = first.wind_dir;
+    if (std::abs(wave.wind_degrees) > 270.0f) wave.wind_degrees -= std::copysign(360.0f, wave.wind_degrees);
     wave.spec_fp = first.peak_frequency;
     wave.water_level = first.water_level;
     return true;
@@ -182,7 +182,7 @@ void spectrum_input::next_second_sea() {
     if (read_or_begin_again(*second_) == reading::ended) stop_cut_short(*second_);
     const spectrum_record& first = records_[0];
     if (first.complete) {
-        wave.wind_dir = std::abs(first.wind_speed) < 0.001f ? 0.0f : first.wind_dir;
+        wave.wind_degrees = std::abs(first.wind_speed) < 0.001f ? 0.0f : first.wind_dir;
         wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
         if (first.peak_frequency > 0.001f) wave.spec_fp = first.peak_frequency;
     }

@@ -158,14 +158,14 @@ void wave_read_structures(text_stream& in) {
         if (entry.type != struc_runup && can_stand(entry) && add(entry) > most_structures)
             stop_at_line(in, "More than 4000 structure cells of one kind");
     });
-    if (wave.irunup >= 1 && wave.depth_min < -0.01f) {
+    if (wave.irunup >= runup_cells_found && wave.depth_min < -0.01f) {
         find_runup_cells();
         wave_say("*** Automatic Runup trigger ***");
     } else if (in.line_number() > 1) {
         read_runup_cells(in);
     }
     report_structures();
-    if (!wave.runup_cells.empty()) wave.irs = 2;
+    if (!wave.runup_cells.empty()) wave.irs = stresses_and_setup;
 }
 
 void wave_place_structures() {

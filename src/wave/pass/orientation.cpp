@@ -48,7 +48,7 @@ void turn_spectrum_by_quarter(int corner) {
 }
 
 int corner_facing_the_wind() {
-    float& direction = wave.wind_dir;
+    float& direction = wave.wind_degrees;
     if (std::abs(direction) > 180.0f) direction -= std::copysign(360.0f, direction);
     if (std::abs(direction) <= 45.0f) return lower_left;
 
@@ -100,7 +100,7 @@ void close_gaps_and_channels() {
 
 void wave_turn_to_child_grid(bool with_wind) {
     const float angle = float(std::remainder(double(wave.spec_angle) - wave.wave_grid_angle, 360.0));
-    if (with_wind) wave.wind_dir += angle;
+    if (with_wind) wave.wind_degrees += angle;
     const int directions = wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in;
     const float bins = angle * float(directions + 1) / 180.0f;
     if (std::abs(bins) < smallest_turn) return;
@@ -136,7 +136,7 @@ void wave_check_height(bool nested) {
 bool wave_is_calm() {
     wave_report("Original 4*sqrt(E) :", wave.hs_in, "m");
     wave_say("isteer,iidate =", wave.isteer, wave.iidate);
-    return !has_wind() && wave.isteer == 0 && wave.hs_in < wave.calm_hs;
+    return !has_wind() && !wave.is_in_series() && wave.hs_in < wave.calm_hs;
 }
 
 void wave_set_calm_results() {
@@ -146,7 +146,7 @@ void wave_set_calm_results() {
     wave.wv_height_calc.fill(calm_height);
     wave.wv_period.fill(1.0f);
     wave.wv_period2.fill(1.0f);
-    wave.wind_dir *= wave_deg2rad;  // as after any other pass
+    wave.fix_wind_dir();
     for (int i = 1; i <= wave.ni; ++i) {
         console_line("Column " + free_form(i));
         console_line("Average wave height = " + fixed(calm_height, 10, 4));
@@ -155,7 +155,7 @@ void wave_set_calm_results() {
 
 int wave_choose_corner() {
     if (wave.wave_pass != only_pass) return wave.wave_pass == first_pass ? lower_left : upper_right;
-    if (wave.ibnd >= 1 && wave.hs_in < 0.01f) wave.hs_in = 0.02f;
+    if (wave.joins_nest_points() && wave.hs_in < 0.01f) wave.hs_in = 0.02f;
     if (!has_wind()) return lower_left;
     if (wave.hs_in < 0.01f) wave.iprp_run = wind_chooses_corner;
     return wave.iprp_run == wind_chooses_corner ? corner_facing_the_wind() : lower_left;
@@ -173,7 +173,7 @@ void wave_orient_grid(int corner) {
 
 void wave_clean_depths() {
     if (wave.hs_in < 0.005f) {  // the wind alone makes the sea, from the first column on
-        if (wave.wind_speed >= least_wind) wave.principal_dir = wave.wind_dir * wave_deg2rad;
+        if (wave.wind_speed >= least_wind) wave.principal_dir = wave.wind_degrees * wave_deg2rad;
         for (int j = 1; j <= wave.nj_c; ++j)
             wave.tot_depth(1, j) = std::max(wave.tot_depth(1, j), least_depth);
     }

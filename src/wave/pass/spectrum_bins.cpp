@@ -5,11 +5,11 @@
 namespace kor {
 
 float direction_bin_width(int directions) {
-    return wave_pi / float(wave.iview <= 0 ? directions + 1 : directions);
+    return wave_pi / float(wave.has_two_passes() ? directions : directions + 1);
 }
 
 float direction_of_bin(int d) {
-    return float(d) * wave.dtheta - (wave_pi / 2 + (wave.iview >= 1 ? wave.dtheta / 2 : 0.0f));
+    return float(d) * wave.dtheta - (wave_pi / 2 + (wave.has_two_passes() ? wave.dtheta / 2 : 0.0f));
 }
 
 void set_frequency_widths() {

@@ -38,10 +38,10 @@ void begin_frequencies_at_tenth_hertz() {
 void apply_intake_rules() {
     const bool is_empty = wave.hs_in < 0.01f;
     if (is_empty && wave.spec_fp > wave.freq_calc(1)) wave.spec_fp = 0.04f;
-    if (wave.ibnd <= 0 && wave.hs_in < 0.02f && wave.wind_speed >= least_wind)
+    if (!wave.joins_nest_points() && wave.hs_in < 0.02f && wave.wind_speed >= least_wind)
         begin_frequencies_at_tenth_hertz();
     const bool wind_is_weak = std::abs(wave.wind_speed - 2.0f) < 1.99f;
-    if (wind_is_weak && (is_empty || wave.iview >= 1)) wave.wind_speed = 4.0f;
+    if (wind_is_weak && (is_empty || wave.has_two_passes())) wave.wind_speed = 4.0f;
 }
 
 // Seven bins about the mean direction carry the height of the whole spectrum.
@@ -157,7 +157,7 @@ void wave_take_spectrum(const std::vector<spectrum_record>& records) {
     if (wave.iprp_run == fast_mode && wave.nd_in == fast_mode_directions) reduce_directions();
     set_direction_tables();
     seed_if_empty();
-    if (wave.ibnd >= 1 && !records.empty()) average_points(records);
+    if (wave.joins_nest_points() && !records.empty()) average_points(records);
     wave.record_wind_speed = wave.wind_speed;
 }
 

@@ -75,7 +75,7 @@ class frequency_list {
         wave_say(" ");
         for (const std::string& line : description(count_label, list_label)) console_line(line);
         wave_say("New Peak Index=", peak, frequency(peak));
-        if (wave.ibnd >= 1) wave.spec_fp = frequency(peak);
+        if (wave.joins_nest_points()) wave.spec_fp = frequency(peak);
     }
 
     std::vector<frequency_bin> bins;
@@ -85,8 +85,7 @@ class frequency_list {
 
 void seed_from_wind() {
     const int d = wave.wind_speed >= least_wind
-                      ? whole_bins((wave.wind_dir * wave_deg2rad + wave_pi / 2) / wave.dtheta, wave.dir_first,
-                                   wave.nd_calc)
+                      ? whole_bins((wave.wind_dir + wave_pi / 2) / wave.dtheta, wave.dir_first, wave.nd_calc)
                       : std::max(middle_bin(), wave.dir_first);
     wave.spec2d(wave.nf_calc, d) = seed_energy;
     wave.spec_fp = wave.freq_calc(wave.nf_calc);
@@ -238,13 +237,13 @@ int bin_of_peak_frequency() {
 }  // namespace
 
 void wave_prepare_spectrum(bool from_file) {
+    wave.fix_wind_dir();
     const float given_height = wave.hs_in;
     if (given_height < 1.0e-4f) seed_from_wind();
     frequency_list list;
     report_input(list);
     if (wave.spec_fp == 0.0f) wave.spec_fp = list.frequency(list.peak);
-    if (wave.wind_speed > 10.0f || wave.wind_found) wave.iwvbk = 2;
-    wave.wind_dir *= wave_deg2rad;
+    if (wave.wind_speed > 10.0f || wave.wind_found) wave.iwvbk = battjes_janssen;
 
     if (wave.wind_speed < least_wind) {
         truncate_tails(list);
@@ -258,7 +257,7 @@ void wave_prepare_spectrum(bool from_file) {
     }
     list.store();
     const float mean_direction = densities_to_energies();
-    if (given_height > 0.01f && wave.ibnd == 0 && wave.wind_speed >= 5.0f)
+    if (given_height > 0.01f && !wave.reads_nested_form() && wave.wind_speed >= 5.0f)
         inflate_incident_waves(mean_direction);
 
     wave.bnd_height.fill(wave.hs_in);

@@ -150,7 +150,7 @@ std::vector<wave_dataset> result_datasets() {
         const float angle = direction(cell) * wave_deg2rad;
         return wave_vector{height(cell) * std::cos(angle), height(cell) * std::sin(angle)};
     }));
-    if (wave.irs >= 1)
+    if (wave.computes_stresses())
         all.push_back(gather("RadStress", [x = in_file_order(wave.rs_gradx),
                                            y = in_file_order(wave.rs_grady)](wave_cell cell) {
             return wave.orientation().vec_to_file({x(cell), y(cell)});
@@ -161,8 +161,10 @@ std::vector<wave_dataset> result_datasets() {
         const float angle = direction(cell) + wave.wave_grid_angle;
         return angle == 360.0f ? angle : angle - 360.0f * std::floor(angle / 360.0f);
     }));
-    if (wave.ibk == 1) all.push_back(gather("Breaking_Dissipation", in_file_order(wave.brk_flag)));
-    if (wave.ibk >= 2) all.push_back(gather("Breaking_Dissipation", in_file_order(wave.brk_diss)));
+    if (wave.ibk == breaking_marks)
+        all.push_back(gather("Breaking_Dissipation", in_file_order(wave.brk_flag)));
+    if (wave.writes_dissipation())
+        all.push_back(gather("Breaking_Dissipation", in_file_order(wave.brk_diss)));
     if (!wave_is_steered()) return all;
 
     if (steer.flow_to_wave_depth >= 1) all.push_back(gather("Depth", in_file_order(wave.tot_depth)));

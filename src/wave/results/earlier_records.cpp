@@ -37,7 +37,8 @@ bool shows_stamp(const std::string& field, int stamp) {
     long long last = -1;
     for (long long number; in >> number;) last = number;
     if (!in.eof() || last < 0) return false;
-    return last % stamp_time_range == stamp % stamp_time_range || (wave.isteer == 1 && last == wave.iidate);
+    return last % stamp_time_range == stamp % stamp_time_range ||
+           (wave.is_in_series() && last == wave.iidate);
 }
 
 bool read_record(std::istream& in, std::size_t lines, std::string& first_line) {

@@ -41,7 +41,7 @@ void write_block(text_output& out, const Field& field, Format format,
 
 // The files that a series of runs continues number their records by its cycle.
 std::string series_stamp(const std::string& otherwise) {
-    return wave.isteer == 1 && stamp_has_short_time() ? free_record(wave.iidate) : otherwise;
+    return wave.is_in_series() && stamp_has_short_time() ? free_record(wave.iidate) : otherwise;
 }
 
 void write_waves(wave_text_files::file& out, const std::string& stamp, const array2<float>& height,
@@ -58,11 +58,13 @@ std::size_t block_lines() { return std::size_t(wave.nj) * lines_for(wave.ni, val
 }  // namespace
 
 std::size_t wave_record_lines() { return 1 + 3 * block_lines(); }
-std::size_t breaking_record_lines() { return 1 + (wave.ibk == 1 ? block_lines() : std::size_t(wave.nj)); }
+std::size_t breaking_record_lines() {
+    return 1 + (wave.ibk == breaking_marks ? block_lines() : std::size_t(wave.nj));
+}
 std::size_t forcing_record_lines() { return 1 + std::size_t(wave.nj); }
 
 void write_dissipation_and_forcing(wave_text_files& files) {
-    if (files.breaking && wave.ibk >= 2) {
+    if (files.breaking && wave.writes_dissipation()) {
         files.breaking->line(wave_stamp_text());
         write_block(
             *files.breaking, wave.brk_diss, [](float value) { return free_record(value); },
@@ -103,7 +105,7 @@ void write_setup_exchange() {
 }
 
 void write_wave_fields(wave_text_files& files) {
-    if (files.breaking && wave.ibk == 1) {
+    if (files.breaking && wave.ibk == breaking_marks) {
         files.breaking->line(wave_stamp_text());
         write_block(*files.breaking, wave.brk_flag, [](float flag) { return integer(int(flag), 5); });
     }

@@ -110,7 +110,7 @@ wave_vector forcing(int i, int j) {
 }  // namespace
 
 void wave_fields() {
-    if (wave.ibk >= 2 && wave.iroll != 0) add_roller_stresses();
+    if (wave.writes_dissipation() && wave.iroll != 0) add_roller_stresses();
 
     // These are 0, or in a second pass the first one's forcing on this grid.
     const array2<float> earlier_x = wave.rs_gradx, earlier_y = wave.rs_grady;

@@ -89,13 +89,13 @@ float longshore_estimate(wave_cell file_cell, int i, int j) {
         return std::ranges::find(list, file_cell, &wave_structure::cell) != list.end();
     };
     if (wave.tot_depth(i, j) <= 0.001f) return 0.0f;
-    if (wave.icur == 0 && !is_in(wave.runup_cells) && !is_in(wave.mound_cells)) return 0.0f;
+    if (wave.icur == no_current_file && !is_in(wave.runup_cells) && !is_in(wave.mound_cells)) return 0.0f;
     float sum = 0.0f;
     int count = 0;
     for (int m = std::max(i - 14, 1); m <= i; ++m) {
         if (wave.tot_depth(m, j) < 0.01f) continue;
         ++count;
-        if (wave.icur != 0)
+        if (wave.icur != no_current_file)
             sum += wave.tot_depth(m, j) * std::hypot(wave.curr_u(m, j), wave.curr_v(m, j));
         else
             sum += (wave.brk_flag(m, j) ? 2.2f : 0.18f) * std::pow(g_wave, 0.55f) *
@@ -151,6 +151,7 @@ std::size_t spectrum_lines() {
 
 void write_nest_spectra(wave_text_files& files) {
     const std::vector<double> xc = centres(wave.dx_in), yc = centres(wave.dy_in);
+    // With waves alone the speed is 0, and the file has the direction in radians.
     const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / wave_deg2rad;
     int point = int(wave.kout_cells.size());
     for (const wave_cell cell : wave.nest_cells) {

@@ -22,8 +22,8 @@ float mean_direction(float weight1, float degrees1, float weight2, float degrees
 void spread_uniform_columns(array2<float>& height, array2<float>& period, array2<float>& direction) {
     for (int i = 1, last = wave_uniform_columns(); i <= last; ++i) {
         for (auto* field : {&height, &period, &direction}) spread_middle_row(*field, i);
-        if (wave.ibk == 1) spread_middle_row(wave.brk_flag, i);
-        if (wave.ibk >= 2) spread_middle_row(wave.brk_diss, i);
+        if (wave.ibk == breaking_marks) spread_middle_row(wave.brk_flag, i);
+        if (wave.writes_dissipation()) spread_middle_row(wave.brk_diss, i);
     }
 }
 
@@ -46,11 +46,11 @@ void merge_secondary_waves() {
 }
 
 void keep_first_pass() {
-    const bool by_cycle = wave.isteer == 1 && stamp_has_short_time();
+    const bool by_cycle = wave.is_in_series() && stamp_has_short_time();
     wave.first = {by_cycle ? wave.iidate : wave.spec_time, wave.wv_setup, wave.setup_level, wave.brk_diss,
                   wave.brk_flag};
-    if (wave.irs >= 2) write_setup_exchange();
-    if (wave.iwet >= 0) return;
+    if (wave.computes_setup()) write_setup_exchange();
+    if (!wave.splits_swell_and_sea()) return;
     for (auto* field : {&wave.swell_height, &wave.swell_period, &wave.swell_dir, &wave.sea_height,
                         &wave.sea_period, &wave.sea_dir})
         turn_by_half(*field);
@@ -84,7 +84,7 @@ void turn_directions_to_file() {
         }
     };
     turn(wave.wv_dir);
-    if (wave.iwet >= 0) return;
+    if (!wave.splits_swell_and_sea()) return;
     turn(wave.swell_dir);
     turn(wave.sea_dir);
 }
@@ -98,7 +98,7 @@ bool varies_across(const array2<float>& field, int i) {
 bool boundary_varies() {
     for (int j = 1; j <= wave.nj_c; ++j)
         if (std::abs(wave.bnd_height_factor(j) - wave.bnd_height_factor(1)) > 0.001f ||
-            (wave.ibnd == 2 && std::abs(wave.bnd_shift(j)) >= 0.01f))
+            (wave.ibnd == nested_direction_varies_too && std::abs(wave.bnd_shift(j)) >= 0.01f))
             return true;
     return false;
 }
@@ -106,7 +106,7 @@ bool boundary_varies() {
 }  // namespace
 
 int wave_uniform_columns() {
-    if (wave.icur > 0 || wave.wind_dir != 0.0f || wave.bwd_refl_on || wave.block_on ||
+    if (wave.asks_for_currents() || wave.wind_dir != 0.0f || wave.bwd_refl_on || wave.block_on ||
         !wave.feature_cells.empty() || boundary_varies())
         return 0;
     const auto varies = [](int i) {
@@ -139,7 +139,7 @@ void wave_postproc(wave_text_files& files) {
     if (wave.wave_pass == second_pass) merge_first_breaking();
     write_dissipation_and_forcing(files);
     write_setup_stamp(files);
-    if (wave.wave_pass == second_pass && wave.irs >= 2) merge_first_setup();
+    if (wave.wave_pass == second_pass && wave.computes_setup()) merge_first_setup();
     turn_directions_to_file();
     write_wave_fields(files);
     write_observations(files);

@@ -31,9 +31,9 @@ float reach_of_waves(int i, int j, float setup, const array2<float>& marched) {
 }  // namespace
 
 void wave_setup_levels() {
-    const bool from_still_water = wave.irunup == 2;
+    const bool from_still_water = wave.irunup == runup_above_still_water;
     const float still = wave.water_level;
-    if (wave.irs < 2) {
+    if (!wave.computes_setup()) {
         for_each_wave_cell([&](int i, int j) {
             wave.setup_level(i, j) =
                 wave.wv_setup(i, j) + 0.5f * wave.wv_height(i, j) + (from_still_water ? 0.0f : still);

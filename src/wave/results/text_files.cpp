@@ -10,9 +10,6 @@ namespace kor {
 
 namespace {
 
-// Negative values of iwet.
-constexpr int swell_and_sea = -1, total_alone = -2, total_swell_and_sea = -3;
-
 record_layout field_layout(std::size_t lines) { return {{free_record(wave.ni, wave.nj, wave.dx)}, lines}; }
 
 // The first line of the header is followed by the frequencies.
@@ -87,25 +84,25 @@ void wave_text_files::begin_record() {
 }
 
 void wave_text_files::open_fields(const cycle_label& label) {
-    if (wave.izelb > 0) return;
+    if (wave.writes_data_file()) return;
     const record_layout three_blocks = field_layout(wave_record_lines());
-    if (wave.izelb == 0) open({&waves, wave.wave_file, three_blocks});
-    if (wave.ibk >= 1) open({&breaking, wave.break_file, field_layout(breaking_record_lines())});
+    open({&waves, wave.wave_file, three_blocks});
+    if (wave.ibk >= breaking_marks) open({&breaking, wave.break_file, field_layout(breaking_record_lines())});
 
     // A file that is there asks to be written.
-    if (file_exists("total.wav")) wave.iwet = total_alone;
-    if (file_exists("swell.wav")) wave.iwet = total_swell_and_sea;
-    if (wave.iwet < 0 && wave.iwet != swell_and_sea)
+    if (file_exists("total.wav")) wave.iwet = total_file;
+    if (file_exists("swell.wav")) wave.iwet = total_swell_and_sea_files;
+    if (wave.splits_swell_and_sea() && wave.iwet != swell_and_sea_files)
         open_in_series({&total, "total.wav", three_blocks}, label.continues_series());
-    if (wave.iwet < 0 && wave.iwet != total_alone) {
+    if (wave.splits_swell_and_sea() && wave.iwet != total_file) {
         open_in_series({&swell, "swell.wav", three_blocks}, label.continues_series());
         open_in_series({&sea, "sea.wav", three_blocks}, label.continues_series());
     }
 
-    if (wave.kout < 0 || wave.irs < 1 || wave.izelb != 0) return;
+    if (wave.observes_table_alone() || !wave.computes_stresses()) return;
     open({&forcing, wave.rads_file, field_layout(forcing_record_lines())});
-    if (wave.irs < 2) return;
-    const bool grows = wave.iwet == total_alone;
+    if (!wave.computes_setup()) return;
+    const bool grows = wave.iwet == total_file;
     if (grows && !label.labelled)
         open({&setup, wave.setup_file, three_blocks, text_output::at_end});
     else
@@ -114,12 +111,13 @@ void wave_text_files::open_fields(const cycle_label& label) {
 
 void wave_text_files::open_points(const cycle_label& label) {
     const std::size_t cells = wave.kout_cells.size();
-    if (wave.kout != 0 && wave.izelb != 2) open({&table, wave.selht_file, {{}, cells, date_columns}});
-    if (wave.kout >= 1 && wave.izelb != 2)
+    const bool observes = wave.kout != 0 && wave.izelb != data_file_without_observations;
+    if (observes) open({&table, wave.selht_file, {{}, cells, date_columns}});
+    if (observes && !wave.observes_table_alone())
         open({&spectra, wave.obse_file, spectra_layout(free_record(wave.nf_in, wave.nd_in), cells)});
     if (wave.inest != 0) open({&nest, wave.nest_file, nest_layout()});
     if (wave.inest < 1) return;
-    if (wave.iview >= 1)
+    if (wave.has_two_passes())
         open_in_series({&nest_second_pass, "wav.spc", nest_layout()},
                        label.continues_series() && file_exists("wav.spc"));
     if (label.is_cycle(1) || file_exists("nst.dat"))

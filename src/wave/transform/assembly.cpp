@@ -23,7 +23,8 @@ struct cell_corners {
 
 // Near walls, long and low waves are refracted less.
 float refraction_factor(const column_row& row, const column_segment& segment, float f) {
-    if (wave.igrav < 1 || (wave.igrav == 1 && segment.side_walls < 2)) return 1;
+    if (wave.igrav <= no_infragravity) return 1;
+    if (wave.igrav == infragravity_between_walls && segment.side_walls < 2) return 1;
     const float hs = row.upstream_hs;
     return std::tanh(5 * f * hs * hs) * std::tanh(std::sqrt(hs * g_wave) / (row.wind_speed + 0.01f));
 }

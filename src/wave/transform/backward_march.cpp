@@ -97,7 +97,7 @@ void backward_march(const array2<int>& forward_codes, int march_start) {
         march.march_len = march.width(std::max(b - 1, 1));
         wave_column(b, march_start);
         for_march_rows(1, wave.nj_c, [c](int j) { set_reflected_cell(c, j); });
-        if (wave.irs > 0) wave_rad_stress(c);
+        if (wave.computes_stresses()) wave_rad_stress(c);
     }
     march.in_back_pass = false;
     march.mirrored_codes.release();

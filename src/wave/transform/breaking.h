@@ -2,11 +2,10 @@
 // row loses energy.
 #pragma once
 
+#include "state/wave_options.h"
 #include "wave/transform/kinematics.h"
 
 namespace kor {
-
-enum breaking_formula { miche = 1, battjes_janssen = 2, chawla_kirby = 3, janssen_battjes = 4 };  // iwvbk
 
 struct breaking_row {
     mean_wave mean;

@@ -189,7 +189,7 @@ void advance_frequencies(int i, int march_start) {
 void wave_column_alloc() {
     work = {};
     work.column.alloc(wave.nj_c);
-    work.solvers.resize(wave.nonln == 1 ? 1 : march.threads);
+    work.solvers.resize(wave.nonln == nonlinear_transfer ? 1 : march.threads);
     for (frequency_solver& solver : work.solvers) solver.alloc(wave.nj_c);
     work.failures.alloc(wave.nf_calc);
 }

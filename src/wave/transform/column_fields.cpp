@@ -143,8 +143,9 @@ void set_cell(int c, int j) {
     if (wet) set_height(c, j);
     const float hs = wave.wv_height_calc(c, j);
     const frequency_spectrum spectrum(j);
-    if (wave.iwet < 0) set_swell_and_sea(c, j, spectrum);
-    if (wave.irs >= 2 && wave.brk_flag(c, j) == 0 && hs > 0.001f) update_runup_heights(j, hs, spectrum);
+    if (wave.splits_swell_and_sea()) set_swell_and_sea(c, j, spectrum);
+    if (wave.computes_setup() && wave.brk_flag(c, j) == 0 && hs > 0.001f)
+        update_runup_heights(j, hs, spectrum);
 
     const float period = peak_period(hs, spectrum), theta = mean_direction(j, 1, wave.nf_calc);
     march.row_fpeak(j) = 1 / period;

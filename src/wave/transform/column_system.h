@@ -7,6 +7,7 @@
 // bin first_mirror[m], which a wall reflects into it, or nothing; likewise beyond the last row.
 #pragma once
 
+#include "state/wave_options.h"
 #include "wave/transform/bins.h"
 
 namespace kor {
@@ -25,8 +26,6 @@ struct column_system {
             table->alloc(bins, 0, most_rows - 1);
     }
 };
-
-enum column_solver { solver_gsr = 0, solver_adi = 1, solver_gsm = 2 };  // isolv
 
 struct solver_controls {
     float tolerance;  // of the largest relative change in a sweep

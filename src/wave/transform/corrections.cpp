@@ -61,7 +61,7 @@ void limit_growth(int i) {
         if (wave.tot_depth(i, j) < wave_dry_depth) continue;
         if (i > 1 && wind) limit_growth_in_wind(i, j);
         if (i > 1 && !wind) limit_growth_in_calm(i, j);
-        if (i == 1 && wind && wave.ibnd == 0) limit_incident_height(j);
+        if (i == 1 && wind && !wave.reads_nested_form()) limit_incident_height(j);
     }
 }
 

@@ -7,8 +7,6 @@
 namespace kor {
 namespace {
 
-constexpr int with_energy_flux = 2;  // of ibk
-
 void index_cell(cells_by_column& columns, wave_cell cell, int entry) {
     if (cell.i >= 1 && cell.i <= wave.ni_c && cell.j >= 1 && cell.j <= wave.nj_c)
         columns(cell.i).push_back({cell.j, entry});
@@ -50,7 +48,7 @@ void clear_results() {
     }
     const bool keep_flux = wave.wave_pass == second_pass && march.flux_x.extent(1) == wave.ni_c &&
                            march.flux_x.extent(2) == wave.nj_c;
-    if (wave.ibk == with_energy_flux && !keep_flux)
+    if (wave.ibk == breaking_dissipation && !keep_flux)
         for (array2<float>* flux : {&march.flux_x, &march.flux_y}) flux->alloc(wave.ni_c, wave.nj_c);
     if (wave.bwd_refl_on)
         march.back_refl_src.alloc(march.bins, int(wave.bwd_refl_cells.size()), wave.nf_calc);
@@ -60,10 +58,10 @@ void clear_results() {
 bool finish_column(int c) {
     transmit_through_barriers(c);
     const bool any_water = wave_column_fields(c);
-    if (wave.irs > 0) wave_rad_stress(c);
-    if (wave.irs >= 2) wave_setup_column(c);
+    if (wave.computes_stresses()) wave_rad_stress(c);
+    if (wave.computes_setup()) wave_setup_column(c);
     raise_water_on_mounds(c);
-    if (wave.ibk == with_energy_flux) wave_energy_flux(c);
+    if (wave.ibk == breaking_dissipation) wave_energy_flux(c);
     return any_water;
 }
 

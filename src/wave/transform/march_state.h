@@ -75,7 +75,7 @@ struct march_state {
 
     cells_by_column barriers, runups, mounds, points, fwd_reflections, bwd_reflections;
 
-    array2<float> flux_x, flux_y;  // energy flux per unit density with ibk 2, m4/s3
+    array2<float> flux_x, flux_y;  // energy flux per unit density with breaking_dissipation, m4/s3
 
     int physical(int column) const { return in_back_pass ? wave.ni_c + 1 - column : column; }
     int upstream_of(int column) const { return std::max(column - step, 1); }  // where the step began

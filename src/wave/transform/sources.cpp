@@ -7,7 +7,6 @@
 namespace kor {
 namespace {
 
-constexpr int calm_side_rows = 3;   // of iprp_run: neither wind nor whitecapping in the side rows
 constexpr float still_air = 0.01f;  // m/s: no whitecapping below it
 
 float fifth_power(float x) { return squared(squared(x)) * x; }
@@ -28,7 +27,7 @@ class row_sources {
         if (wind) add_wind(sheltered ? 0.0f : wind_growth(), act, rate);
         if (row_.bfric != 0) add_friction(rate);
         if (row_.mud_visc != 0) add_mud(rate);
-        if (wave.nonln == 1) add_transfer(act, rate);
+        if (wave.nonln == nonlinear_transfer) add_transfer(act, rate);
     }
 
   private:
@@ -57,7 +56,8 @@ class row_sources {
 
     // Less in shallows, under a high incident sea, and where the wind has turned since the previous column.
     float wind_growth() const {
-        const float constant = terms_.wind_growth * (wave.nonln == 1 && row_.wind_so_far ? 1.5f : 1.0f);
+        const float constant =
+            terms_.wind_growth * (wave.nonln == nonlinear_transfer && row_.wind_so_far ? 1.5f : 1.0f);
         const float damping =
             (1 - std::tanh(row_.cell.depth / 5)) * 0.5f + 0.8f + 3 * std::tanh(march.row_hs_cap(j_));
         const float steadiness = fifth_power(squared(std::cos((march.row_wind_dir(j_) - row_.wind_dir) / 2)));
@@ -67,7 +67,7 @@ class row_sources {
     void add_wind(float growth, float* act, bin_values& rate) const {
         const float wind = row_.wind_speed, depth = row_.cell.depth, fetch_wind = wind * terms_.fetch_factor;
         const float in_shallows = depth < 5 ? 2 - std::tanh(depth / 2) : 1.0f;
-        const float least_push = wave.nonln == 1 ? 1.0f : 0.0f;
+        const float least_push = wave.nonln == nonlinear_transfer ? 1.0f : 0.0f;
         const float floor =
             row_.upstream.depth < 0.1f ? 0.0f : terms_.bin_count_factor / terms_.wind_sea_scale;
 
@@ -94,11 +94,11 @@ class row_sources {
             rate[m] += constant / hyperbolic(smaller(w_.kh[m], 5.0f)).sinh_squared();
     }
 
-    // With imud below 0 the damping is that of a viscous boundary layer.
+    // By the viscosity of the mud itself, or by that of a boundary layer on it.
     void add_mud(bin_values& rate) const {
         const float omega = terms_.omega;
         const float stirred = std::min(1.0f, row_.upstream_hs / (std::abs(row_.cell.depth) + 0.01f));
-        if (wave.imud >= 0) {
+        if (wave.imud > mud_boundary_layer) {
             const float constant = 4 * omega * omega * row_.mud_visc * stirred;
             for (int m = 0; m < lanes_; ++m) rate[m] += constant / squared(w_.c_below[m]);
             return;

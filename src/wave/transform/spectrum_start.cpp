@@ -10,11 +10,10 @@
 namespace kor {
 namespace {
 
-constexpr int directions_vary = 2;  // of ibnd
-
 int march_threads() {
     const int offered = steer.steer_run_mode == run_steered ? omp_get_max_threads() : std::max(wave.iproc, 1);
-    return wave.nonln == 1 ? offered : std::min(offered, wave.nf_calc);  // they share rows, or frequencies
+    // They share rows, or frequencies.
+    return wave.nonln == nonlinear_transfer ? offered : std::min(offered, wave.nf_calc);
 }
 
 void set_direction_bins() {
@@ -28,7 +27,8 @@ void set_direction_bins() {
 }
 
 void spread_over_row(int j) {
-    const bool turned = wave.ibnd == directions_vary && std::abs(wave.bnd_shift(j)) >= smallest_turn;
+    const bool turned =
+        wave.ibnd == nested_direction_varies_too && std::abs(wave.bnd_shift(j)) >= smallest_turn;
     for (int k = 1; k <= wave.nf_calc; ++k) {
         float* energy = march.spec(j, k);
         for (int m = 0; m < march.bins; ++m)
