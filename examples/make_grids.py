@@ -14,6 +14,9 @@ HERE = Path(__file__).resolve().parent
 
 # --- telescoping grids -------------------------------------------------------------------------------------
 
+SIDES = (0, 1), (1, 0), (0, -1), (-1, 0)  # north, east, south, west
+INACTIVE = -999  # the depth of land that is listed
+
 
 class Telescoping:
     """Square cells of a coarse lattice, halved wherever `size(x, y)` asks for smaller ones.
@@ -28,15 +31,22 @@ class Telescoping:
             for j in range(rows):
                 self._refine((0, i, j), size)
         self._grade()
-        cells = [c for c in self.leaves if depth(*self.centre(c)) is not None]
+        cells = [c for c in self.leaves if not self.is_land(c)]
         cells.sort(key=lambda c: self.centre(c)[::-1])  # row by row from the south
         self.number = {c: n for n, c in enumerate(cells, 1)}
+        # Land is left out, but for a cell that shares a larger one's side with water: a side needs both halves.
+        sides = (self._side(c, *d) for c in cells for d in SIDES)
+        twins = {c for side in sides if any(c in self.number for c in side) for c in side if c not in self.number}
+        self.number.update({c: n for n, c in enumerate(sorted(twins), len(cells) + 1)})
 
     def width(self, cell):
         return self.coarsest / 2 ** cell[0]
 
     def centre(self, cell):
         return tuple((k + 0.5) * self.width(cell) for k in cell[1:])
+
+    def is_land(self, cell):
+        return self.depth(*self.centre(cell)) is None
 
     def _quarters(self, cell):
         level, i, j = cell
@@ -54,7 +64,7 @@ class Telescoping:
         todo = sorted(self.leaves, reverse=True)
         while todo:
             level, i, j = todo.pop()
-            for di, dj in ((0, 1), (1, 0), (0, -1), (-1, 0)):
+            for di, dj in SIDES:
                 for up in range(2, level + 1):
                     coarse = (level - up, (i + di) >> up, (j + dj) >> up)
                     if coarse in self.leaves:
@@ -63,17 +73,17 @@ class Telescoping:
                         todo += self._quarters(coarse) + [(level, i, j)]
 
     def _side(self, cell, di, dj):
-        """The numbers of the neighbours on one side, clockwise around the cell."""
+        """The one or two neighbours on a side, clockwise around the cell."""
         level, i, j = cell
         for same in ((level, i + di, j + dj), (level - 1, (i + di) >> 1, (j + dj) >> 1)):
             if same in self.leaves:
-                return [self.number.get(same, 0), 0]
+                return [same]
         first, second = {(0, 1): (0, 1), (1, 0): (1, 0), (0, -1): (1, 0), (-1, 0): (0, 1)}[di, dj]
         halves = []
         for half in (first, second):
             a = 2 * i + (half if di == 0 else 2 if di > 0 else -1)
             b = 2 * j + (half if dj == 0 else 2 if dj > 0 else -1)
-            halves.append(self.number.get((level + 1, a, b), 0))
+            halves.append((level + 1, a, b))
         return halves
 
     def write(self, file, title):
@@ -81,13 +91,14 @@ class Telescoping:
         for cell, n in self.number.items():
             x, y = self.centre(cell)
             w = self.width(cell)
-            sides = [s for d in ((0, 1), (1, 0), (0, -1), (-1, 0)) for s in self._side(cell, *d)]
-            neighbours = " ".join(map(str, sides))
-            lines.append(f"{n} {x:.10g} {y:.10g} {w:.10g} {w:.10g} {neighbours} {self.depth(x, y):.4g}")
+            slots = [c for d in SIDES for c in (self._side(cell, *d) + [None])[:2]]
+            neighbours = " ".join(str(self.number.get(c, 0)) for c in slots)
+            depth = INACTIVE if self.is_land(cell) else self.depth(x, y)
+            lines.append(f"{n} {x:.10g} {y:.10g} {w:.10g} {w:.10g} {neighbours} {depth:.4g}")
         file.write_text("\n".join(lines) + "\n")
 
     def cells(self, chosen):
-        return [n for c, n in self.number.items() if chosen(*self.centre(c), self.width(c))]
+        return [n for c, n in self.number.items() if chosen(*self.centre(c), self.width(c)) and not self.is_land(c)]
 
 
 def write_strings(file, strings):

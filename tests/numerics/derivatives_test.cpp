@@ -273,6 +273,16 @@ TEST(stencils, stop_the_run_on_broken_cells) {
     grid.yrel = grid.xrel;  // all centres on one line
     EXPECT_EQ(fatal_message([] { init_with(der_least_squares); }),
               "Problem in Cell-based weighted least-squares method\n  Ill conditioned matrix\n");
+
+    // Only a telescoping grid gets advice, which names the cell as its file does.
+    EXPECT_EQ(open_cell.find("twin"), std::string::npos) << open_cell;
+    make_flow_on_grid(grid_case::telescoping);
+    const int behind_land = grid.ncells;
+    ASSERT_NE(grid.cell_id(behind_land), behind_land);
+    grid.dsx(1, behind_land) += 0.1f;
+    const std::string advice =
+        "\n  If cell " + std::to_string(grid.cell_id(behind_land)) + " borders a half-size";
+    EXPECT_NE(fatal_message([] { init_with(der_green_gauss); }).find(advice), std::string::npos);
 }
 
 TEST(single_cells, give_second_derivatives_and_normal_derivatives) {

@@ -94,6 +94,17 @@ std::string sums(std::string line, const work_stencil& work) {
     diag_print_error(lines);
 }
 
+// The faces of cell i leave a gap. On a telescoping grid that is most often half a side that nothing covers.
+[[noreturn]] void open_cell_error(int i, const work_stencil& work) {
+    message_lines lines = {sums(std::to_string(i), work), numbers("wcxt: ", work.wx),
+                           numbers("wcyt: ", work.wy)};
+    if (grid.grid_type == grid_telescoping)
+        lines.push_back(
+            "  If cell " + std::to_string(grid.cell_id(i)) +
+            " borders a half-size cell whose twin is missing, list the twin as land (depth -999)");
+    weights_error(std::move(lines));
+}
+
 // The derivative along one axis from the neighbours ahead and behind: central where both count, one-sided
 // where one does.
 void finite_difference(float ahead, float behind, bool ahead_counts, bool behind_counts, float& w_cell,
@@ -165,8 +176,7 @@ void der_coef_gg(der_stencil& stencil, std::span<const int> cells) {
         // The normals of a closed cell add up to zero, but for rounding, which grows as cells get small.
         const float tolerance = sum_tolerance * scale;
         if (std::abs(weight_sum(work.wx)) > tolerance || std::abs(weight_sum(work.wy)) > tolerance)
-            weights_error(
-                {sums(std::to_string(i), work), numbers("wcxt: ", work.wx), numbers("wcyt: ", work.wy)});
+            open_cell_error(i, work);
         der_stencil_pack(work, i, stencil);
     }
 }
