@@ -6,6 +6,7 @@
 #include "datafile/plain_hdf5.h"
 #include "expectations.h"
 #include "state/flow_state.h"
+#include "state/output_state.h"
 #include "state/steer_state.h"
 #include "support/wave_case.h"
 #include "wave/pass_storage.h"
@@ -17,7 +18,10 @@ namespace {
 
 // Results laid out by hand, 5 m deep; the wind's direction keeps the columns from being evened out.
 struct WaveResults : testing::Test, wave_case {
-    ~WaveResults() override { timing = {}; }
+    ~WaveResults() override {
+        hotstart = {};
+        timing = {};
+    }
 
     static void lay_out(int ni, int nj, int corner = lower_left) {
         wave = {};
@@ -318,6 +322,7 @@ TEST_F(WaveResults, DataFileOfASteeredRun) {
     place_grid("0 0 90");
     options("izelb 1 ibreak 2");
     timing.ref_julian = 2450;
+    hotstart.cold_start = false;
     timing.time_sec_dp = 7200;
     steer.steering_interval = 1800;
     run_steered(1);
