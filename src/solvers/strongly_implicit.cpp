@@ -27,8 +27,9 @@ void sip5(int nit, const face_array<float>& acoef, const cell_array<float>& ap, 
             lower3(i) = -acoef(3, i) / (1.0f + x);
             lower4(i) = -acoef(4, i) / (1.0f + y);
             const float extra3 = x * lower3(i), extra4 = y * lower4(i);
-            inverse_pivot(i) =
-                1.0f / (extra3 + extra4 + ap(i) - lower3(i) * upper1(c3) - lower4(i) * upper2(c4));
+            const float pivot = extra3 + extra4 + ap(i) - lower3(i) * upper1(c3) - lower4(i) * upper2(c4);
+            // Nothing holds the level of a strip of dry cells without neighbours: its last one keeps its own.
+            inverse_pivot(i) = pivot != 0.0f ? 1.0f / pivot : 0.0f;
             upper2(i) = -(extra3 + acoef(2, i)) * inverse_pivot(i);
             upper1(i) = -(extra4 + acoef(1, i)) * inverse_pivot(i);
         }

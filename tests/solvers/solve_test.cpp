@@ -186,6 +186,18 @@ void make_two_cells() {
     flow.iwet.alloc(8, 1);
 }
 
+TEST(Solve, SipLeavesTheLevelOfADryStripAlone) {
+    make_cartesian_grid(3, 1, {.uniform = true});
+    choose_solver(solver_sip);
+    const int total = grid.ncells_total;
+    face_array<float> acoef(4, total);
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= 4; ++k) acoef(k, i) = grid.cell2cell(k, i) <= grid.ncells;
+    cell_array<float> su(total), sp(total), res(total), phi(total, 2.0f);
+    solve(acoef, su, sp, res, phi, eq_pressure);
+    EXPECT_EQ(phi(2), 2.0f);
+}
+
 TEST(Solve, RelaxesAndMeasuresTheResidual) {
     make_two_cells();
     solver_names();
