@@ -10,7 +10,7 @@
 namespace kor {
 
 double cpu_seconds();                        // user and system time of the process
-double clock_seconds();                      // of a clock that never steps back
+double clock_seconds();                      // of a clock that never steps back. No run calls it.
 date_time local_time();                      // now
 double wall_seconds(const date_time& time);  // since day 0, local time
 double wall_seconds();                       // now
@@ -25,6 +25,7 @@ struct watch_rec {
 inline constexpr int max_watches = 50;
 extern std::vector<watch_rec> watches;
 
+// No run calls these.
 void watch_default();
 void watch_init();
 void watch_free();

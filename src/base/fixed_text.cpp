@@ -77,10 +77,6 @@ std::string left(std::string_view text, int width) {
     return field;
 }
 
-std::string right(std::string_view text, int width) {
-    return in_width(std::string(text.substr(0, std::size_t(width))), width);
-}
-
 namespace {
 
 template <class Number>

@@ -13,7 +13,6 @@ std::string integer(long long value, int width, int digits = 1);  // at least so
 std::string exponent(double value, int width, int decimals);      // 0.314E+01
 std::string scientific(double value, int width, int decimals);    // 3.14E+00
 std::string left(std::string_view text, int width);               // cut or padded with blanks behind
-std::string right(std::string_view text, int width);              // cut or padded with blanks before
 
 // A number in free form: as few digits as identify it.
 std::string free_form(float value);

@@ -22,9 +22,9 @@ std::string fileext(std::string_view path);
 
 std::string uppercase(std::string_view text);
 std::string lowercase(std::string_view text);
-std::string underscore2blank(std::string_view text);
+std::string underscore2blank(std::string_view text);  // No run calls it.
 int trimlen(std::string_view text);
-// The part between the first two quotation marks; the text itself when there are not two.
+// The part between the first two quotation marks; the text itself when there are not two. No run calls it.
 std::string strip_quotes(std::string_view text);
 
 // The name under which the system knows a file: trailing blanks cut, backslashes turned into slashes.

@@ -1,9 +1,9 @@
 // A text input held whole in memory, and the one reader for its free-form fields.
 //
 // Free form: fields are separated by blanks or commas; two commas with nothing between them leave a value as
-// it was; a field in apostrophes or quotation marks may hold blanks, commas and slashes; an unquoted slash
-// ends the reading; "3*1.5" stands for three fields. A reading that needs more fields than a line holds goes
-// on with the next lines.
+// it was; after a slash nothing more is read; between '...' or "..." none of these characters has such a
+// meaning; "3*1.5" stands for three fields. A reading that needs more fields than a line holds goes on
+// with the next lines.
 #pragma once
 
 #include <concepts>

@@ -25,6 +25,7 @@ polar_vector direction_mean(std::span<const float> mag, std::span<const float> d
 void rotate_vector(int n, float angle, std::span<float> vx, std::span<float> vy);
 
 // Convolution whose weights are scaled to a sum of 1 over the part of the kernel that lies inside the series.
+// No run calls these.
 void conv_filter(std::span<const float> kernel, std::span<float> x);
 void box_filter(int passes, int width, std::span<float> x);  // with equal weights
 
@@ -33,6 +34,6 @@ struct principal_axes_result {
     float major_variance, minor_variance;
     float correlation;  // of u and v
 };
-principal_axes_result principal_axes(std::span<const float> u, std::span<const float> v);
+principal_axes_result principal_axes(std::span<const float> u, std::span<const float> v);  // No run calls it.
 
 }  // namespace kor

@@ -9,11 +9,12 @@
 
 namespace kor {
 
-float water_visc(float temperature);                      // kinematic, fresh water, m2/s
 float water_visc_sal(float temperature, float salinity);  // dynamic, Pa s
-
-float water_dens_eckart(float temperature, float salinity);
 float water_dens_eos80(float temperature, float salinity);
+
+// No run calls these: the cards either give a value or leave it to the two formulas above.
+float water_visc(float temperature);  // kinematic, fresh water, m2/s
+float water_dens_eckart(float temperature, float salinity);
 float water_dens_unesco(float temperature, float salinity);
 float water_dens_linear(float temperature, float salinity);  // quadratic fit about a salinity of 35
 

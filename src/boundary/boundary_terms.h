@@ -17,7 +17,7 @@ void bound_uv_wsevel(const bnd_string& boundary, const bnd_velocity& velocity);
 
 void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse);
 
-// The same for an equation of the pressure itself instead of its correction. No solver here uses it.
+// The same for an equation of the pressure itself instead of its correction. No run calls these.
 void bound_p();
 void bound_p_wse(const bnd_string& boundary, const array1<float>& wse);
 
@@ -51,11 +51,11 @@ float carried_out(const cell_array<float>& velocity, int i, int g);
 float velocity_through(int i, int k);
 
 void flux_bnd_faces(const bnd_string& boundary);  // flow.flux from the velocities in the dummy cells
-void bound_ghost_depth(const bnd_string& boundary);
-void bound_ghost_vel(const bnd_string& boundary);
 
-// Water level, depth and, where a level is given, velocity from the boundary data.
+// Water level, depth and, where a level is given, velocity from the boundary data. No run calls these.
 void bound_ghost_fill();
 void bound_ghost_wse(const bnd_string& boundary, const array1<float>& wse);
+void bound_ghost_depth(const bnd_string& boundary);
+void bound_ghost_vel(const bnd_string& boundary);
 
 }  // namespace kor

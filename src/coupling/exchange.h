@@ -31,7 +31,8 @@ void steer_wave_flux();  // takes the momentum flux of the waves' mass transport
 void rol_solve();        // the steady roller; adds its force and dissipation to those of the waves
 void roller_output_zelb();
 
-// Forcing and dissipation from height, period and direction alone. The exchange takes the wave model's.
+// Forcing and dissipation from height, period and direction alone. No run calls these: the exchange takes
+// the wave model's.
 void steer_wave_rad_stress();
 void steer_wave_flux_diss();
 
@@ -52,12 +53,12 @@ void steer_scal_flow2wave(const cell_array<float>& flow_field, array2<float>& wa
 void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float>& flow_v,
                          array2<float>& wave_u, array2<float>& wave_v, extrapolation beyond);
 
-enum wavegrid_smoothing { smooth_all_cells = 0, smooth_wet_cells = 1 };
+enum wavegrid_smoothing { smooth_all_cells = 0, smooth_wet_cells = 1 };  // No run calls for the second.
 void smooth_wavegrid_scal(array2<float>& field, int passes, int mode);
 void smooth_wavegrid_vec(array2<float>& u, array2<float>& v, int passes);
 
 // For the search of a fault: reports every value that is not a number and sets it to 0. True when there was
-// one.
+// one. No run calls it.
 bool steer_nan_check(array2<float>& field, const std::string& name);
 
 // ---- Loops and derivatives on the wave grid

@@ -34,7 +34,7 @@ zl_id zlGetNumOpenIdentifiers(zl_id file, int& count);
 zl_id zlGetOpenIdentifiersInfo(zl_id file, int count, std::vector<zlIdentifierInfo>& records);
 zl_id zlCloseOpenIdentifiers(zl_id file);
 
-// Stored entries of a sparse dataset that are read at a time; a size below 1 is ignored.
+// How many entries one read takes from a sparse dataset; a size below 1 is ignored.
 std::int64_t zlpGetReadPieceSize();
 void zlpSetReadPieceSize(std::int64_t size);
 inline std::int64_t zlGetReadPieceSize() { return zlpGetReadPieceSize(); }

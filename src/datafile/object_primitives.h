@@ -31,7 +31,7 @@ zl_id zlpWriteDoubleAttribute(zl_id object, const std::string& name, int n, cons
 
 // A group that may be absent, which leaves no message.
 h5_group open_group_quietly(zl_id parent, const std::string& path);
-// Opens or creates the groups of a path and returns the last one, for the caller to close. A new one is
+// The group at the end of a path, for the caller to close; what is missing on the way is made. A new one is
 // tagged with the Grouptype, one that was there must carry it. An empty path, or one that starts with "/",
 // names the parent.
 zl_id zlpCreateGroupPath(zl_id parent, const std::string& path, const std::string& grouptype);

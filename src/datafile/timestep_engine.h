@@ -6,8 +6,8 @@
 #include "datafile/dataset_primitives.h"
 
 // Only for the sources of this folder: the datasets of a dataset group, whose first dimension counts time
-// steps. Where the group has the attribute "NumTimes", they are taken to hold only that many: whole reads
-// stop there and appends go on from there, whatever size the datasets have grown to. The appends here take
+// steps. Where the group has the attribute "NumTimes", they are taken to hold only that many: any steps
+// beyond it are left out of a whole read and overwritten by the next append. The appends here take
 // "NumTimes" to count the new step already.
 
 namespace kor {

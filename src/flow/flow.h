@@ -34,13 +34,13 @@ void fric_eval();
 
 void flow_imp();             // one time step
 void flow_recalculate();     // undoes a failed step and prepares it with half the time step
-void flow_wetdry(int mode);  // wet and dry cells from the depths; mode 0 at set-up
+void flow_wetdry(int mode);  // wet and dry cells from the depths; runs always pass mode 0
 void flow_grad_interp();     // gradients and face values of the flow fields
 void flow_convflux();        // face fluxes from the face velocities
 void flow_eddyvis();         // eddy viscosity of cells and faces, right after fric_eval
 
-// A variant of flow_wetdry(0) that no step uses: the dummy cells of open boundaries are wet or dry with their
-// cells, and only the faces that have turned change; those that are wet now start with a flux.
+// A variant of flow_wetdry(0): the dummy cells of open boundaries are wet or dry with their cells, and only
+// the faces that have turned change; those that are wet now start with a flux. No run calls it.
 void flow_wetdry0();
 
 // From every active cell to the nearest dry cell, m; flow_wetdry calls it for the mixing-length model.
@@ -60,6 +60,6 @@ struct rain_rise {
 rain_rise flow_rain_rise();
 
 void flow_update();   // the new time level becomes the previous one
-void flow_make_1d();  // averages the flow across the rows of a Cartesian grid
+void flow_make_1d();  // averages the flow across the rows of a Cartesian grid. No run calls it.
 
 }  // namespace kor

@@ -33,9 +33,11 @@ void pvfc();                                    // velocities, pressure and flux
 void flow_conv_check();                         // sets solver.solver_status
 
 // For coefsourcesink_pp: the face fluxes, and in the same pass the coefficients acoef of the pressure
-// correction. The variants _rc, which no step uses, interpolate velocity and pressure gradient apart.
+// correction.
 void flow_imp_flux_noskew();
 void flow_imp_flux_skew();
+
+// The same with velocity and pressure gradient interpolated apart. No run calls these.
 void flow_imp_flux_noskew_rc();
 void flow_imp_flux_skew_rc();
 
@@ -72,7 +74,7 @@ struct step_statistics {
 extern step_statistics step_stat;
 void flow_step_stat(bool print);
 
-void flow_crossdiff();  // optional terms of the momentum equations; no step uses them
+void flow_crossdiff();  // optional terms of the momentum equations. No run calls it.
 
 // Puts the previous time level back in force, with that of sediment and salinity; in time_levels.cpp.
 void restore_previous_level();

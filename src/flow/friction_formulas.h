@@ -33,7 +33,7 @@ inline float fric_z02cd(float z0, float h) {
     const float root = 0.4f / std::max(std::abs(log_term), 1e-6f);
     return root * root;
 }
-float fric_z02mann(float z0, float h);
+float fric_z02mann(float z0, float h);  // No run calls it.
 inline float fric_ks2z0(float ks) { return ks / 30.0f; }
 
 // The log law at the distance z from a wall, z above z0.
@@ -42,6 +42,7 @@ inline float fric_cd_loglaw(float z, float z0) {
     return root * root;
 }
 // The same for any wall between smooth and rough: drag coefficient times the speed u at the height z.
+// No run calls it.
 float fric_cdu_transitional(float z, float z0, float u, float nu);
 
 // Apparent roughness length over depth, from the drag coefficient a / b * c of the combined flow.
@@ -49,7 +50,7 @@ inline float fric_z0_over_h(float a, float b, float c) {
     const float cd = a / std::max(b, 1e-6f) * c;
     return std::min(std::exp(-1.0f - 0.4f / std::sqrt(std::max(cd, 1e-5f))), 0.01f);
 }
-inline float fric_m2log10(float x) { return -2.0f * std::log10(x); }
+inline float fric_m2log10(float x) { return -2.0f * std::log10(x); }  // No run calls it.
 
 // ---- Waves and current
 
@@ -71,8 +72,9 @@ float wave_fw_table(const wc_coefs& coefs, float z0, float uw, float period);
 float fric_cd_table(const wc_coefs& coefs, float h, float z0);
 float wave_fw_soulsby(float nu, float z0, float uw, float period);
 float wave_fw_swart(float z0, float uw, float period);
-float wave_rel_excursion(float z0, float uw, float period);  // orbital excursion over grain roughness
-float wave_reynolds(float nu, float uw, float period);
+// Orbital excursion over grain roughness. No run calls it.
+float wave_rel_excursion(float z0, float uw, float period);
+float wave_reynolds(float nu, float uw, float period);  // No run calls it.
 
 inline float friction_velocity(float tau, float rho) { return std::sqrt(tau / rho + 1e-15f); }
 
@@ -87,6 +89,7 @@ bed_stress wc_stress_param(const wc_coefs& coefs, float rho, float cd, float z0,
 // From the stresses of the current and of the waves alone, and the angle between them in radians: the mean
 // stress over that of the current, and the largest stress within a wave.
 float wc_mean_factor(const wc_coefs& coefs, float tau_c, float tau_w, float cd, float fw, float angle);
+// No run calls it.
 float wc_max_stress(const wc_coefs& coefs, float tau_c, float tau_w, float cd, float fw, float angle);
 
 // The stress of the streaming in the wave boundary layer, Pa; 0 without waves. wave_length in m.
@@ -97,17 +100,18 @@ float wave_streaming_stress(float z0, float uw, float period, float wave_length)
 struct ripple_dims {
     float height, length;
 };
-ripple_dims ripple_current_dims(float d);
+ripple_dims ripple_current_dims(float d);  // No run calls it.
 ripple_dims ripple_wave_dims(float s, float d, float uw, float period);
 
 struct ripple_flow {
     float h, u, uw, period;
 };
 // The ripples in balance with the flow, or after the time dt on the way there. Below the critical Shields
-// number of motion they stay as they are.
+// number of motion they stay as they are. No run calls it.
 void ripple_predict(float s, float d, float d_star, float theta_cr, const ripple_flow& water,
                     ripple_dims& ripples, std::optional<float> dt = {});
 
+// No run calls it.
 inline float roughness_sqrt_excess(float a, float b, float c) { return 5.67f * a * std::sqrt(b - c); }
 
 // Drag coefficient times effective speed in a cell, by the chosen model of waves and current. uw is the
@@ -116,7 +120,7 @@ inline float roughness_sqrt_excess(float a, float b, float c) { return 5.67f * a
 float fric_wc_mean_stress(float h, float cd, float z0, float u, float v, float us, float vs, float uw,
                           float uw_rep, float period, float direction);
 
-// ---- Others
+// ---- Others. No run calls anything from here on.
 
 // The vector from b to a, its length, and c laid along it.
 struct relative_direction {

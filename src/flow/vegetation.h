@@ -1,4 +1,4 @@
-// The drag of rigid stems, emergent or submerged, on the flow.
+// The drag of rigid stems, emergent or submerged, on the flow. No run calls anything in this file.
 #pragma once
 
 #include <string>

@@ -75,9 +75,9 @@ met_status met_fleet_read(met_file& in, float& time, array2<float>& u, array2<fl
 met_status met_single_read(met_file& in, float& time, array2<float>& u, array2<float>& v,
                            array2<float>& pressure, float increment);
 
-// From the daily binary file of blended sea winds, `location` + yyyymmdd: the first of its four records that
-// is not before the time's hour. No card leads here, since nothing says where on the earth the values lie.
 inline constexpr int bsw_dim1 = 1440, bsw_dim2 = 719;
+// From the daily binary file of blended sea winds, `location` + yyyymmdd: the first of its four records that
+// is not before the time's hour. No run calls it, since no card says where on the earth the values lie.
 met_status bsw_read(const std::string& location, float time, array2<float>& u, array2<float>& v);
 
 }  // namespace kor

@@ -14,10 +14,11 @@ void cell_wind_stress();
 float wind_height_adjust(float z, float zref = 10.0f, float power = 1.0f / 7.0f);
 
 // The roughness length of a logarithmic profile with the drag of this wind, over the profile's height.
+// No run calls it.
 float wind_z0_factor(float u, float v);
 
-// A drag law that also depends on a length q, and a line between two points that is level beyond them. The
-// model's own stress uses neither.
+// A drag law that also depends on a length q, and a line between two points that is level beyond them.
+// No run calls these.
 float wind_drag_cd_alt(float speed, float q);
 float interp_clamped(float x, float x1, float x2, float y1, float y2);
 

@@ -61,7 +61,7 @@ inline constexpr std::array<const char*, 10> vdatum_names = {
 };
 inline constexpr std::array<const char*, 5> vunit_names = {"", "FEET", "METERS", "US_FEET", "INTL_FEET"};
 
-// Local coordinates in metres; the zone keeps its value.
+// Local coordinates in metres; the zone keeps its value. No run calls it.
 void proj_default(proj_record& proj);
 
 // Longitude and latitude in degrees, NAD83.
@@ -83,8 +83,8 @@ int proj_convert(const proj_record& from, const proj_record& to, int n, float* x
 void proj_convert_all(const proj_record& from, const proj_record& to, int n, float* x, float* y,
                       float grid_latitude, const std::string& points);
 
-// The code of a state plane zone by its name as grid files write it ("ALABAMA_EAST_ZONE"); 0 when no
-// zone has that name.
+// The code of a state plane zone by its name as grid files write it ("ALABAMA_EAST_ZONE"); 0 when no zone has
+// that name. No run calls it.
 int spzone_code(const std::string& zone_name);
 
 }  // namespace kor

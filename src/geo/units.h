@@ -1,7 +1,7 @@
 #pragma once
 
-// Units of measure: turns the unit words that users write into units of a known kind and converts
-// values between two units of the same kind. A conversion that cannot be made ends the run.
+// Units of measure: which unit a user's word means, and the way from one length, speed or other quantity to
+// another unit of it. A conversion that cannot be made ends the run.
 
 #include <string>
 #include <string_view>
@@ -16,7 +16,7 @@ struct unit_code {
     bool known = false;
 };
 
-// Letter case and trailing blanks do not count, leading blanks do.
+// Letter case and trailing blanks do not count, leading blanks do. No run calls it.
 unit_code unitconv_parse(std::string_view word);
 
 // value(to) = value(from) * factor + offset; the result is the factor, the offset comes on request.

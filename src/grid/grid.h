@@ -23,7 +23,8 @@ void grid_geometry();
 void grid_read_lats();        // the cells' latitudes into grid.cell_lat, which the caller has made
 void grid_settle_latitude();  // where the cells have latitudes, their mean becomes that of the grid
 double mean_over_active_cells(const cell_array<float>& values);
-void proj_from_wkt();  // the projection as the grid file describes it; the set-up takes that of the cards
+// The projection as the grid file describes it. No run calls it: the set-up takes that of the cards.
+void proj_from_wkt();
 
 // Projection blocks of any card file; the stream stands behind the block's opening card.
 void hproj_cards(text_stream& cards, proj_record& proj);

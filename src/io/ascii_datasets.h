@@ -31,10 +31,11 @@ struct ascii_dataset {
 // All scalar and all vector datasets of a file, in file order.
 void dset_ascii_read(const std::string& file, std::vector<ascii_dataset>& scalars,
                      std::vector<ascii_dataset>& vectors);
-std::vector<ascii_dataset> dset_ascii_read_all(const std::string& file);
+std::vector<ascii_dataset> dset_ascii_read_all(const std::string& file);  // No run calls it.
 // One block of an open file, from the line after its opening card; added to the list.
 void dset_ascii_read_scalar(text_stream& in, std::vector<ascii_dataset>& scalars);
 void dset_ascii_read_vector(text_stream& in, std::vector<ascii_dataset>& vectors);
+// No run calls it.
 void dset_ascii_read_block(text_stream& in, int ncomp, std::vector<ascii_dataset>& datasets);
 
 // ---- Writing. The prefix begins the names of all files of a run. They cover the active cells, and the dummy

@@ -15,6 +15,7 @@ namespace kor {
 
 // The first step. Stops the run when it cannot be read.
 void dset_read_scalar(const std::string& file, const std::string& path, cell_array<float>& values);
+// No run calls it.
 void dset_read_vector(const std::string& file, const std::string& path, cell_array<float>& u,
                       cell_array<float>& v);
 

@@ -9,6 +9,7 @@
 namespace kor {
 
 // A read fails when the file is missing or ends, or when its next record has another length.
+// No run calls this class.
 class framed_record_reader {
   public:
     explicit framed_record_reader(const std::string& file, std::endian order = std::endian::little);

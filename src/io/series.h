@@ -27,6 +27,7 @@ void tsd_write_row(const std::string& file, int n, float time, const array1<floa
 
 // Writes a whole series into a file that exists, without the first line of a table. Mode 0 and below: only
 // the header with names, columns, rows and date; 1: header and rows; 2 and above: adds the rows.
+// No run calls it.
 void tsd_write_series(const std::string& file, const std::string& name1, int mode, const std::string& name2,
                       int ncount, int nrow, double t0, const array1<float>& times,
                       const array2<float>& values);

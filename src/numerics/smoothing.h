@@ -1,5 +1,5 @@
-// Smoothing of fields on the flow grid. In each pass every wet active cell takes the mean of its own value
-// and those of its wet active neighbours; dry cells and dummy cells neither change nor count.
+// Smoothing of fields on the flow grid. A pass averages each wet active cell with the wet active cells
+// around it; dry cells and dummy cells neither change nor count.
 #pragma once
 
 #include "base/array.h"

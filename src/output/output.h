@@ -32,13 +32,14 @@ void stat_print();
 void flow_stat();  // each acts when its time has come
 void sed_stat();
 void sal_stat();
-void wave_stat();    // which no run calls
+void wave_stat();    // No run calls it.
 void stat_resume();  // on a hot start, once the clock is set: fits the windows to the time that is left
 
 void obs_cell_init();
 void save_point_init();
 
 // Forms the wave forcing anew from the waves on the flow grid and shows the cells where it is unsound.
+// No run calls it.
 void nan_check_waves();
 
 }  // namespace kor

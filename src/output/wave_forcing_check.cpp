@@ -1,5 +1,5 @@
-// A check for work on the coupling, which no run calls: the wave forcing once more, from the radiation
-// stresses of linear waves on the flow grid (Longuet-Higgins and Stewart 1964).
+// A check for work on the coupling: the wave forcing once more, from the radiation stresses of linear waves
+// on the flow grid (Longuet-Higgins and Stewart 1964). No run calls anything in this file.
 #include <algorithm>
 #include <cmath>
 #include <numbers>

@@ -24,9 +24,9 @@ void csr_position_map();  // and pos
 
 // Copies an equation's coefficients: ap on the diagonal, -acoef off it. The second one takes a single thread.
 void coef2csr(const face_array<float>& acoef, const cell_array<float>& ap);
-void coef2csr_s(const face_array<float>& acoef, const cell_array<float>& ap);
+void coef2csr_s(const face_array<float>& acoef, const cell_array<float>& ap);  // No run calls it.
 
-// y = A x
+// y = A x. No run calls it.
 void ceaambk(int n, const array1<float>& a, const array1<int>& ja, const array1<int>& ia,
              const cell_array<float>& x, cell_array<float>& y);
 

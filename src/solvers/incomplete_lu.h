@@ -19,7 +19,8 @@ struct factor_entry {
 // entry exceeds that by more than the pivoting tolerance allows, which never happens with a dominant
 // diagonal.
 void ilutp(int n);
-void ilu0(int n);  // the same without any entry that the matrix does not have, and without pivoting
+// The same without any entry that the matrix does not have, and without pivoting. No run calls it.
+void ilu0(int n);
 
 // Readies the factors of an equation: those of one of the last matrices where that is nearly the same, else
 // new ones.

@@ -36,7 +36,9 @@ void solv_sgs(int nit, const face_array<float>& acoef, const cell_array<float>& 
               const cell_array<float>& su, cell_array<float>& phi);
 void solv_ssor(int nit, float w, const face_array<float>& acoef, const cell_array<float>& ap,
                const cell_array<float>& su, cell_array<float>& phi);
+
 // The first two once more; the names stand for passes in groups of cells, which give the same result.
+// No run calls these.
 void solv_gs(int nit, const face_array<float>& acoef, const cell_array<float>& ap,
              const cell_array<float>& su, cell_array<float>& phi);
 void solv_sor(int nit, float w, const face_array<float>& acoef, const cell_array<float>& ap,

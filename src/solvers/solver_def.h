@@ -1,6 +1,6 @@
 // The settings that all linear solvers share, and the one way to solve an implicit equation on the grid.
 //
-// For every active cell i the equation reads
+// Each active cell i has one row:
 //     ap(i) phi(i) = sum over its faces k of acoef(k, i) phi(cell2cell(k, i)) + su(i),
 // ap(i) being the sum of acoef(k, i) minus sp(i); dummy cells keep their phi.
 #pragma once

@@ -39,7 +39,7 @@ struct fric_state {
     cell_array<float> cmann;      // Manning's n, s/m^(1/3)
     cell_array<float> cfrict;     // drag coefficient
     cell_array<float> zrough;     // roughness length, m
-    cell_array<float> uelwc;      // effective speed, m/s: the bed stress per density is cfrict uelwc uv
+    cell_array<float> uelwc;      // effective speed, m/s, such that stress / rho = cfrict uelwc uv
     cell_array<float> taubm;      // mean bed shear stress, Pa
     cell_array<float> ustar;      // bed friction velocity, m/s
     cell_array<float> cfricterm;  // sink of the momentum equations; written by their assembly

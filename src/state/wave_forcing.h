@@ -30,8 +30,8 @@ struct wave_forcing_state : interpolated_waves {
 
     interpolated_waves prev, next;              // at the earlier and the later wave time, never ramped
     double wtime_prev = 0.0, wtime_next = 0.0;  // those times, s
-    float tide_prev = 0.0f;                     // boundary water level at the flow time of the last steering
-    float tide_next = 0.0f;                     // cycle, and at the later wave time, m
+    float tide_prev = 0.0f;                     // water level on the boundary when the waves were last run,
+    float tide_next = 0.0f;                     // and at wtime_next, m
 };
 inline wave_forcing_state wave_forcing;
 

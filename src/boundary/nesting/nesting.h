@@ -21,7 +21,7 @@ void nest_read_grid_zelb(bnd_parent_rec& parent);
 
 // Both records of a nested boundary in one call, for programs that do without the boundary initialisation:
 // the boundary must know where its cells lie, the parent its files. Returns the angle of nest_rotation in
-// radians.
+// radians. No run calls these.
 float nest_setup_kor(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary);
 float nest_setup_adcirc(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary);
 

@@ -17,6 +17,7 @@ void bound_read_multi_vel(bnd_mwsevel_rec& boundary);
 // The same from a data file, whatever its extension.
 void bound_read_multi_wse_zelb(bnd_mwse_rec& boundary);
 void bound_read_multi_vel_zelb(bnd_mwsevel_rec& boundary);
-void bound_read_multi_wsevel_zelb(bnd_mwsevel_rec& boundary);  // both from the group of the levels
+// Both from the group of the levels. No run calls it.
+void bound_read_multi_wsevel_zelb(bnd_mwsevel_rec& boundary);
 
 }  // namespace kor

@@ -21,7 +21,7 @@ struct boundary_face {
     bool operator==(const boundary_face&) const = default;
 };
 std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells);  // of active cells
-// The same where a face has the same number in every cell, as on Cartesian grids. Nothing here uses it.
+// The same where a face has the same number in every cell, as on Cartesian grids. No run calls it.
 std::vector<boundary_face> bound_cellstring_faces_bynum(const std::vector<int>& cells);
 
 // Makes these the cells and faces of a boundary, or of the walls.

@@ -13,6 +13,7 @@ struct adcirc_mesh {
 };
 
 adcirc_mesh adcirc_read_grid(const std::string& file);
+// No run calls it.
 void adcirc_write_grid(const std::string& file, const std::string& title, const adcirc_mesh& mesh);
 
 // The elements with a corner in a rectangle, edges included, and all their corners.

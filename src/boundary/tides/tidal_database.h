@@ -21,7 +21,7 @@ using tide_table = std::array<tide_constituent, 37>;  // "M2" first
 tide_table tide_const_table(int year);
 
 // The named constituents for a run that starts at any date and lasts so many days. The names are those of the
-// table, but for LAMBDA2. The program itself takes its years from the table.
+// table, but for LAMBDA2. No run calls it: runs take their years from the table.
 std::vector<tide_constituent> tidal_factors(int year, int month, int day, double hour, double length,
                                             const std::vector<std::string>& names);
 

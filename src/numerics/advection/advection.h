@@ -99,7 +99,7 @@ void defcorgammavec(nvd_function nvd, const cell_array<float>& u, const cell_arr
                     cell_array<float>& su, cell_array<float>& sv);
 
 void defcorparagrad(const cell_array<float>& dphidx, const cell_array<float>& dphidy, cell_array<float>& su);
-void defcorpara(const cell_array<float>& phi, cell_array<float>& su);
+void defcorpara(const cell_array<float>& phi, cell_array<float>& su);  // No run calls it.
 void defcorhlpagrad(const cell_array<float>& phi, const cell_array<float>& dphidx,
                     const cell_array<float>& dphidy, cell_array<float>& su);
 void defcorgammagrad(nvd_function nvd, const cell_array<float>& phi, const cell_array<float>& dphidx,

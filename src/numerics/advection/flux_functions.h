@@ -1,4 +1,5 @@
 // Further limiter functions of advection schemes, and the shallow-water fluxes between two states.
+// No run calls anything in this file.
 #pragma once
 
 #include <algorithm>

@@ -9,8 +9,8 @@
 
 namespace kor {
 
-// Fills flow.acoef with the weight function of the run's advection scheme. Nothing diffuses through a
-// boundary face, and nothing passes a face with a dry side.
+// Fills flow.acoef with the weight function of the run's advection scheme. A face next to a dry cell is
+// closed; one on the boundary carries advection alone.
 //
 // diffusivity(k, i, n) gives K, m2/s, on face k between the wet active cells i and n. finish_cell(i, outflow)
 // follows the faces of each active cell, wet or dry, and sets its su and sp; outflow is the sum of the cell's

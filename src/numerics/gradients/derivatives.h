@@ -77,7 +77,7 @@ void der_gradvec_eval(const der_stencil& stencil, int limiter, const cell_array<
                       cell_array<float>& dvx, cell_array<float>& dvy);
 
 // The same on a mesh; elsewhere the scalar one refreshes the joint cells only, without a limiter, so that
-// their correction uses the gradient just computed.
+// their correction uses the gradient just computed. No run calls these.
 void der_grad_eval_recon(const der_stencil& stencil, int limiter, const cell_array<float>& phi,
                          cell_array<float>& dphidx, cell_array<float>& dphidy);
 void der_gradvec_eval_recon(const der_stencil& stencil, int limiter, const cell_array<float>& u,
@@ -87,16 +87,18 @@ void der_gradvec_eval_recon(const der_stencil& stencil, int limiter, const cell_
 // Derivatives in one cell
 float der_dx_cell(const der_stencil& stencil, int cell, const cell_array<float>& phi);
 float der_dy_cell(const der_stencil& stencil, int cell, const cell_array<float>& phi);
+// No run calls it.
 void der_grad_cell(const der_stencil& stencil, int cell, const cell_array<float>& phi, float& dphidx,
                    float& dphidy);
 
-// The x derivative of fx and the y derivative of fy: second derivatives when these are a gradient
+// The x derivative of fx and the y derivative of fy: second derivatives when these are a gradient.
+// No run calls these.
 void curvxy(const der_stencil& stencil, const cell_array<float>& fx, const cell_array<float>& fy,
             cell_array<float>& dfxdx, cell_array<float>& dfydy);
 void curvxy_cell(const der_stencil& stencil, int cell, const cell_array<float>& fx,
                  const cell_array<float>& fy, float& dfxdx, float& dfydy);
 
-// The derivative along the outward normal of face k of cell i
+// The derivative along the outward normal of face k of cell i. No run calls it.
 float der_dn_face(int i, int k, const cell_array<float>& phi, const cell_array<float>& dphidx,
                   const cell_array<float>& dphidy);
 

@@ -66,6 +66,7 @@ void bjlimvec(limiter_function psi, const cell_array<float>& u, const cell_array
 // The extrapolation to each face stays between the values of the two cells that share it.
 void lcdlim(limiter_function psi, const cell_array<float>& phi, cell_array<float>& dphidx,
             cell_array<float>& dphidy);
+// No run calls it.
 void lcdlimvec(limiter_function psi, const cell_array<float>& u, const cell_array<float>& v,
                cell_array<float>& dux, cell_array<float>& duy, cell_array<float>& dvx,
                cell_array<float>& dvy);

@@ -25,6 +25,7 @@ double cos_taper(double d, double L);
 
 // ---- Cells to faces ----
 
+// No run calls for face_reconstructed or face_linear_active.
 enum cell2face_option {
     face_reconstructed = -1,  // from the gradients, which it needs; one-sided next to dry cells
     face_linear = 0,          // regardless of wet and dry
@@ -49,9 +50,10 @@ void interp_cell2node_vec(const cell_array<float>& u, const cell_array<float>& v
 // The mean of a cell's nodes that have a value; -999 when none has.
 void interp_node2cell_scal(std::span<const float> phinode, cell_array<float>& phi);
 void interp_node2cell_vec(std::span<const float> uvnode, cell_array<float>& u, cell_array<float>& v);
-void interp_node2face_scal(std::span<const float> phinode, face_array<float>& phik);
+void interp_node2face_scal(std::span<const float> phinode, face_array<float>& phik);  // No run calls it.
+
 // Other weights for node_weight: by a power of the distance, and from the moments of the centres around a
-// node.
+// node. No run calls these.
 void interp_idw_node_dist(float power, array2<float>& weight);
 void interp_moment_node(array2<float>& weight);
 
@@ -115,7 +117,7 @@ struct cell_list {
 // with a warning. Both tables are made afresh.
 void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
                           const cell_array<float>& yp, array2<int>& idx, array3<float>& w);
-// The same for listed cells; a cell outside keeps idx 0.
+// The same for listed cells; a cell outside keeps idx 0. No run calls it.
 void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, const cell_list& targets,
                           array2<int>& idx, array3<float>& w);
 
@@ -129,7 +131,7 @@ void interp_scal_curv2tel(const array2<int>& idx, const array3<float>& w, const 
 void interp_vec_curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
                          const array2<float>& fu, cell_array<float>& outu, const array2<float>& fv,
                          cell_array<float>& outv);
-// Either of the two for any set of points, by whether a second component is given.
+// Either of the two for any set of points, by whether a second component is given. No run calls it.
 void interp_curv2pts(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
                      const array2<float>& f1, array1<float>& out1, const array2<float>* f2 = nullptr,
                      array1<float>* out2 = nullptr);
@@ -157,7 +159,7 @@ void interp_coef_tri2pts(const array1<float>& xn, const array1<float>& yn, const
                          const array1<float>& xp, const array1<float>& yp, float taper, array2<int>& idx,
                          array2<float>& w);
 
-// The same for listed cells.
+// The same for listed cells. No run calls these.
 void interp_coef_grid2cells(const rectangular_cells& source, const cell_list& targets, float taper,
                             array2<int>& idx, array2<float>& w);
 void interp_coef_tri2cells(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem,

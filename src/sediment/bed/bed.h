@@ -52,7 +52,7 @@ void sed_bnd_ghost();
 
 // Worb of the constant waves in every cell that has water.
 void const_wave_orbital();
-// Passes a share of the erosion of a dry cell to its dry neighbours.
+// Passes a share of the erosion of a dry cell to its dry neighbours. No run calls it.
 void bedchange_drycell();
 
 }  // namespace kor

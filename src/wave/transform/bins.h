@@ -26,7 +26,7 @@ class bin_table {
     }
     float* operator[](int row) { return &values_(0, row); }
     const float* operator[](int row) const { return &values_(0, row); }
-    void clear() { values_.fill(0.0f); }
+    void clear() { values_.fill(0.0f); }  // No run calls it.
 
   private:
     array2<float> values_;

@@ -15,10 +15,12 @@ struct breaking_row {
     bool broke_upstream = false;  // the flag of the previous column
 };
 
-wave_breaking brk_miche(const breaking_row& row);
 wave_breaking brk_bj(const breaking_row& row);
-wave_breaking brk_ck(const breaking_row& row);
 wave_breaking brk_jb(const breaking_row& row);
+
+// No run calls these: before each spectrum, iwvbk is set to one of the two above.
+wave_breaking brk_miche(const breaking_row& row);
+wave_breaking brk_ck(const breaking_row& row);
 wave_breaking brk_goda(const breaking_row& row);  // for every other value of iwvbk
 
 // Sets the breaking rates of the column's segments; the forward march also notes brk_diss and brk_flag.

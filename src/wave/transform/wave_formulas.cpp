@@ -1,5 +1,6 @@
 // Wave formulas beside those of the spectral model: Newton solvers of the full dispersion relation, the
 // orbital velocity under a spectrum, cnoidal waves, and breaking on the flow grid.
+// No run calls anything in this file.
 #include <algorithm>
 #include <cmath>
 #include <numbers>

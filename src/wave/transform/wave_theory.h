@@ -25,6 +25,7 @@ float wave_brkidx(float h, float height, float period);
 // The highest wave that the depth carries.
 float wave_hmax(float h, float k);
 // Share of Rayleigh-distributed waves above the limit for the breaker parameter gamma; height > 0.
+// No run calls it.
 float wave_brkprob(float h, float height, float length, float gamma);
 
 struct wave_breaking {
@@ -37,7 +38,7 @@ struct wave_breaking {
 wave_breaking brk_frac_bj(float hmax, float hrms, float f);           // Battjes and Janssen (1978)
 wave_breaking brk_frac_jb(float h, float hmax, float hrms, float f);  // Janssen and Battjes (2007)
 
-// Further formulas (wave_formulas.cpp), which no part of the model uses at present.
+// ---- Further formulas, in wave_formulas.cpp. No run calls anything from here on.
 
 // Newton's method on the full dispersion relation; blocked waves get twice the still-water wave number.
 float wavenumber(float omega, float theta, float h, float u, float v, float tolerance = 0.001f);
