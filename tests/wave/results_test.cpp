@@ -102,6 +102,25 @@ TEST_F(WaveResults, RollerStaysBoundedInAWideSurfZone) {
     }
 }
 
+TEST_F(WaveResults, RollerDriftsWithTheCrestsOnFineCells) {
+    lay_out(22, 60);
+    wave.dx_c.fill(1);
+    wave.dy_c.fill(1);
+    wave.ibk = 2;
+    wave.iroll = 1;
+    wave.wv_height_calc.fill(1);
+    wave.wv_dir.fill(45);
+    wave.wv_period.fill(wave_pi);
+    wave.wv_wavenum.fill(0.4f);
+    for (int j = 1; j <= 60; ++j) wave.brk_diss(2, j) = -std::exp(-float((j - 20) * (j - 20)) / 32);
+    wave_fields();
+    // 20 m on, the hump lies 20 m to the side; it has decayed, and kept its shape.
+    const double left = std::exp(-20 * 0.025 * 9.806 / (25 * std::sqrt(0.5)));
+    for (int j = 30; j <= 50; j += 5)
+        EXPECT_NEAR(wave.rs_xx(22, j) / wave.rs_xx(2, 20), left * std::exp(-(j - 40) * (j - 40) / 32.0), 0.08)
+            << j;
+}
+
 TEST_F(WaveResults, TwoPassesAddTheirEnergiesAndForces) {
     lay_out(4, 3);
     wave.irs = 2;

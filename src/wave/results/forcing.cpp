@@ -2,6 +2,7 @@
 // Stewart 1964), on request with the stresses of a surface roller, and limited beside land.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "wave/results/wave_results.h"
 #include "wave/wave_cells.h"
@@ -15,40 +16,74 @@ constexpr float least_depth = 0.01f;
 // From the centre of cell k - 1 to that of cell k + 1.
 float central_span(const array1<float>& width, int k) { return width(k) + (width(k - 1) + width(k + 1)) / 2; }
 
+// How the roller moves and decays in a cell.
+struct roller_rates {
+    float speed_x, speed_y;  // m/s
+    float passage;           // the rate at which all that passes through the cell would be gone, 1/s
+    float decay;             // 1/s
+    bool has_waves;
+};
+
+array1<roller_rates> roller_column(const array2<float>& speed, int i) {
+    array1<roller_rates> column(wave.nj_c);
+    for (int j = 1; j <= wave.nj_c; ++j) {
+        roller_rates& cell = column(j);
+        const float angle = wave.wv_dir(i, j) * wave_deg2rad;
+        cell.speed_x = speed(i, j) * std::cos(angle);
+        cell.speed_y = speed(i, j) * std::sin(angle);
+        cell.passage = std::abs(cell.speed_x) / wave.dx_c(i);
+        // A faster decay would turn the energy's sign, and make it grow from column to column.
+        cell.decay = std::min(0.025f * float(wave.iroll) * g_wave / speed(i, j), cell.passage);
+        cell.has_waves = wave.tot_depth(i, j) >= least_depth && wave.wv_height_calc(i, j) >= 0.01f;
+    }
+    return column;
+}
+
+// Central differences across the march amplify ripples, the less the shorter a step is. In so many steps
+// through the column, the decay damps them as fast.
+int stable_steps(const array1<roller_rates>& column) {
+    constexpr float most_steps = 1e5f;
+    float steps = 1;
+    for (int j = 2; j < wave.nj_c; ++j) {
+        const roller_rates& cell = column(j);
+        if (!cell.has_waves || cell.decay <= 0) continue;
+        const float drift = 2 * cell.speed_y / central_span(wave.dy_c, j);  // rows a second
+        steps = std::max(steps, (drift * drift + cell.decay * cell.decay) / (2 * cell.decay * cell.passage));
+    }
+    return int(std::ceil(std::min(steps, most_steps)));
+}
+
 // The energy that breaking puts into the roller is carried shorewards with the crests and decays. It is
 // negative, like the dissipation that feeds it.
 array2<float> roller_energy(const array2<float>& speed) {
-    array2<float> energy(wave.ni_c, wave.nj_c);
-    if (wave.nj_c < 3) return energy;
-    const float strength = float(wave.iroll);
-    const auto speed_x = [&](int i, int j) {
-        return speed(i, j) * std::cos(wave.wv_dir(i, j) * wave_deg2rad);
-    };
-    // The rate at which all that passes through a cell would be gone. A faster decay would turn the energy's
-    // sign, and make it grow from column to column.
-    const auto passage = [&](int i, int j) { return std::abs(speed_x(i, j)) / wave.dx_c(i); };
-    const auto decay = [&](int i, int j) {
-        return std::min(0.025f * strength * g_wave / speed(i, j), passage(i, j));
-    };
-    // Central differences across the march amplify ripples; the drift is no faster than the decay can damp.
-    const auto flux_y = [&](int i, int j) {
-        const float fastest = wave.dy_c(j) * std::sqrt(decay(i, j) * (2 * passage(i, j) - decay(i, j)));
-        const float drift = std::sin(wave.wv_dir(i, j) * wave_deg2rad) * speed(i, j);
-        return std::clamp(drift, -fastest, fastest) * energy(i, j);
-    };
+    const int rows = wave.nj_c;
+    array2<float> energy(wave.ni_c, rows);
+    if (rows < 3) return energy;
+    array1<float> before(rows), after(rows);
+    array1<roller_rates> next = roller_column(speed, 1);
     for (int i = 1; i < wave.ni_c; ++i) {
-        for (int j = 2; j < wave.nj_c; ++j) {
-            if (wave.tot_depth(i, j) < least_depth || wave.wv_height_calc(i, j) < 0.01f) continue;
-            float source = -(flux_y(i, j + 1) - flux_y(i, j - 1)) / central_span(wave.dy_c, j) -
-                           decay(i, j) * energy(i, j) + 0.25f * strength * wave.brk_diss(i + 1, j);
+        const array1<roller_rates> column = std::exchange(next, roller_column(speed, i + 1));
+        const auto source = [&](int j) {
+            const float outflow =
+                column(j + 1).speed_y * before(j + 1) - column(j - 1).speed_y * before(j - 1);
+            const float sum = -outflow / central_span(wave.dy_c, j) - column(j).decay * before(j) +
+                              0.25f * float(wave.iroll) * wave.brk_diss(i + 1, j);
             const bool all_break =
                 wave.brk_flag(i + 1, j - 1) && wave.brk_flag(i + 1, j) && wave.brk_flag(i + 1, j + 1);
-            if (wave.dx_c(i) > 10.0f && !all_break) source = std::max(source, -1.0e-7f);
-            energy(i + 1, j) =
-                (speed_x(i, j) * energy(i, j) + wave.dx_c(i) * source) / std::max(0.5f, speed_x(i + 1, j));
+            return wave.dx_c(i) > 10.0f && !all_break ? std::max(sum, -1.0e-7f) : sum;
+        };
+        const int steps = stable_steps(column);
+        for (int step = 1; step <= steps; ++step) {
+            before.swap(after);
+            for (int j = 2; j < rows; ++j) {
+                const float flux = column(j).speed_x * before(j) + wave.dx_c(i) / float(steps) * source(j);
+                const float speed_x = step < steps ? column(j).speed_x : std::max(0.5f, next(j).speed_x);
+                after(j) = column(j).has_waves ? flux / speed_x : 0.0f;
+            }
+            after(1) = after(2);
+            after(rows) = after(rows - 1);
         }
-        energy(i + 1, 1) = energy(i + 1, 2);
-        energy(i + 1, wave.nj_c) = energy(i + 1, wave.nj_c - 1);
+        for (int j = 1; j <= rows; ++j) energy(i + 1, j) = after(j);
     }
     return energy;
 }
