@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "coupling/exchange.h"
 #include "io/framed_records.h"
+#include "numerics/interpolation/source_search.h"
 #include "state/steer_state.h"
 
 namespace kor {
@@ -68,6 +69,26 @@ void mark_cells_beyond_mesh() {
     });
 }
 
+// The dummy cell that the table names there does not tell the two sides of a thin jetty apart.
+void list_cells_at_walls() {
+    exchange_state& x = exchange;
+    const cell_outlines outlines(grid);
+    const point_search centres(grid.x, grid.y, 1, grid.ncells);
+    const local_frame wave_axes(x.wave_x0, x.wave_y0, x.wave_angle);
+    const local_frame flow_axes(grid.grid_x0, grid.grid_y0, grid.grid_angle);
+    x.at_walls.clear();
+    for (int j = 1; j <= x.WNJ; ++j) {
+        for (int i = 1; i <= x.WNI; ++i) {
+            if (x.f2w_idx(0, i, j) >= 0) continue;
+            const plane_point on_map = wave_axes.to_map({x.wx(i), x.wy(j)});
+            const int own = outlines.cell_at(on_map);
+            double distance = 1e20;
+            x.at_walls.push_back(
+                {i, j, own > 0 ? own : centres.nearest(flow_axes.from_map(on_map), distance), own > 0});
+        }
+    }
+}
+
 // ---- Wave to flow
 
 void build_wave2flow() {
@@ -96,7 +117,10 @@ void intpcoef_flow2wave() {
         steer.flow_to_wave_extrap = 2.0f * std::sqrt(grid.areap_mean);
     build_flow2wave();
     save_flow2wave();
-    if (grid.ncells_mesh > 0) mark_cells_beyond_mesh();
+    if (grid.ncells_mesh > 0)
+        mark_cells_beyond_mesh();
+    else
+        list_cells_at_walls();
 }
 
 void intpcoef_wave2flow() {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/array.h"
 #include "numerics/interpolation/interpolation.h"
@@ -12,6 +13,13 @@
 namespace kor {
 
 inline constexpr float no_value = -999.0f;  // where the other grid has no usable cell
+
+// A wave cell next to a wall of the flow grid or behind it, to which the table gives no flow cell.
+struct wave_cell_at_wall {
+    int i, j;
+    int flow_cell;  // the one that it lies in, or else the nearest
+    bool inside;
+};
 
 struct exchange_state : wave_frame {
     array1<float> wdxc,
@@ -34,6 +42,7 @@ struct exchange_state : wave_frame {
 
     array3<int> f2w_idx;  // see interp_coef_tel2cart
     array3<float> f2w_wts;
+    std::vector<wave_cell_at_wall> at_walls;
     array2<int> w2f_idx;  // see interp_coef_cart2tel
     array2<float> w2f_wts;
     array2<int> every_wave_cell;                   // the mask of the way back: 1 everywhere

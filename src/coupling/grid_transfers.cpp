@@ -8,20 +8,14 @@ namespace kor {
 
 namespace {
 
-// The active cell that a dummy cell closes; 0 for none.
-int cell_before(int dummy) {
-    for (int k = 1; dummy > 0 && k <= grid.ncface(dummy); ++k)
-        if (const int c = grid.cell2cell(k, dummy); c >= 1 && c <= grid.ncells) return c;
-    return 0;
-}
-
-// Next to a wall and behind it, the table names only the nearest dummy cell, and the transfer gives no value.
+// A dry flow cell is dry up to its wall, but tells nothing of the water behind that.
 void continue_beyond_walls(const cell_array<float>& flow_field, array2<float>& wave_field) {
-    for_each_wave_cell([&](int i, int j) {
-        if (exchange.f2w_idx(0, i, j) >= 0) return;
-        const int c = cell_before(exchange.f2w_idx(1, i, j));
-        if (c > 0 && flow.iwet(c) == 1) wave_field(i, j) = flow_field(c);
-    });
+    for (const auto& [i, j, c, inside] : exchange.at_walls) {
+        if (flow.iwet(c) == 1)
+            wave_field(i, j) = flow_field(c);
+        else if (inside)
+            wave_field(i, j) = no_value;
+    }
 }
 
 }  // namespace

@@ -54,8 +54,8 @@ void keep_reference_bed() {
     const cell_outlines flow_cells(grid);
     const local_frame frame(x.wave_x0, x.wave_y0, x.wave_angle);
     for_each_wave_cell([&](int i, int j) {
-        x.wg_own_bed(i, j) =
-            x.wg_depth_bedref(i, j) < flow.drying_depth && !flow_cells.hold(frame.to_map({x.wx(i), x.wy(j)}));
+        x.wg_own_bed(i, j) = x.wg_depth_bedref(i, j) < flow.drying_depth &&
+                             flow_cells.cell_at(frame.to_map({x.wx(i), x.wy(j)})) == 0;
     });
 }
 

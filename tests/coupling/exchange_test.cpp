@@ -127,6 +127,33 @@ TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {
     EXPECT_GT(std::min(breaking, calm), 50);
 }
 
+// ---- A hole of one cell in the flow grid, under finer wave cells
+
+struct AroundAHole : testing::Test, two_grids {};
+
+TEST_F(AroundAHole, EverySideKeepsItsOwnWater) {
+    make_cartesian_grid(5, 5);
+    start_flow();
+    lay_wave_grid({.ni = 25, .nj = 25, .cell_size = 2.0f});
+    couple();
+    steer.flow_to_wave_wse = level_of_flow;
+    for (int c = 1; c <= grid.ncells; ++c) {
+        flow.p(c) = 0.01f * float(c) * gravity;
+        flow.u(c) = 0.1f * float(c);
+    }
+    // Flow cells west, east, south and north of the hole, and a wave cell in each, next to the wall
+    const struct { int cell, i, j; } sides[] = {{12, 10, 13}, {13, 16, 13}, {8, 13, 10}, {17, 13, 16}};
+    for (const auto& [cell, i, j] : sides) {
+        setwave();
+        EXPECT_NEAR(wave.level_base(i, j), 0.01 * cell, 1e-6) << cell;
+        EXPECT_NEAR(wave.curr_u_base(i, j), 0.1 * cell, 1e-6) << cell;
+        flow.iwet(cell) = 0;
+        setwave();
+        EXPECT_EQ(wave.dry_base(i, j), 1) << cell;
+        flow.iwet(cell) = 1;
+    }
+}
+
 // ---- Equal grids
 
 struct EqualGrids : testing::Test, two_grids {};

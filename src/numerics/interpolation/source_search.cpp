@@ -101,9 +101,8 @@ cell_outlines::cell_outlines(const grid_def& grid) : grid_(grid) {
     });
 }
 
-bool cell_outlines::hold(plane_point on_map) const {
-    return tree_.first(on_map.x, on_map.y, [&](int i) { return geom_point_in_polygon(on_map, corners(i)); }) >
-           0;
+int cell_outlines::cell_at(plane_point on_map) const {
+    return tree_.first(on_map.x, on_map.y, [&](int i) { return geom_point_in_polygon(on_map, corners(i)); });
 }
 
 std::vector<plane_point> cell_outlines::corners(int i) const {

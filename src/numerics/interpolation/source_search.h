@@ -77,7 +77,7 @@ class rectangle_search {
 class cell_outlines {
   public:
     explicit cell_outlines(const grid_def& grid);
-    bool hold(plane_point on_map) const;
+    int cell_at(plane_point on_map) const;  // 0 outside
 
   private:
     std::vector<plane_point> corners(int i) const;  // in map coordinates
