@@ -97,26 +97,34 @@ TEST_P(EverySolver, ReachesTheKnownSolutionOnEveryGrid) {
 }
 
 // A dry cell takes the mean level of its wet neighbours, or of all when none is wet; no wet cell follows it.
+// In shallow water and short steps the wet cells are coupled far more weakly than the dry ones, and conjugate
+// gradients alone would diverge.
 TEST_P(EverySolver, CopesWithTheLevelsOfDryCells) {
-    make_cartesian_grid(12, 4, {.uniform = true});
-    choose_solver(GetParam());
-    test_equation equation(true);
-    const auto is_wet = [](int i) { return i > grid.ncells || grid.x(i) < grid.x(7); };
-    for (int i = 1; i <= grid.ncells; ++i) {
-        if (!is_wet(i)) equation.sp(i) = 0.0f;
-        equation.su(i) = -equation.sp(i) * equation.exact(i);
-        const bool beside_water = is_wet(i) || is_wet(grid.cell2cell(4, i));
-        for (int k = 1; k <= 4; ++k) {
-            const int n = grid.cell2cell(k, i);
-            float& a = equation.acoef(k, i);
-            if (!is_wet(i)) a = n <= grid.ncells;
-            if (beside_water && !is_wet(n)) a = 0.0f;
-            equation.su(i) += a * (equation.exact(i) - equation.exact(n));
+    const struct {
+        int rows, first_dry_column;
+        float wet_coupling;
+    } cases[] = {{4, 7, 1.0f}, {8, 5, 0.01f}};
+    for (const auto& c : cases) {
+        make_cartesian_grid(12, c.rows, {.uniform = true});
+        choose_solver(GetParam());
+        test_equation equation(true);
+        const auto is_wet = [&](int i) { return i > grid.ncells || grid.x(i) < grid.x(c.first_dry_column); };
+        for (int i = 1; i <= grid.ncells; ++i) {
+            equation.sp(i) *= is_wet(i) ? c.wet_coupling : 0.0f;
+            equation.su(i) = -equation.sp(i) * equation.exact(i);
+            const bool beside_water = is_wet(i) || is_wet(grid.cell2cell(4, i));
+            for (int k = 1; k <= 4; ++k) {
+                const int n = grid.cell2cell(k, i);
+                float& a = equation.acoef(k, i);
+                a = is_wet(i) ? a * c.wet_coupling : float(n <= grid.ncells);
+                if (beside_water && !is_wet(n)) a = 0.0f;
+                equation.su(i) += a * (equation.exact(i) - equation.exact(n));
+            }
         }
+        cell_array<float> phi = equation.first_guess();
+        for (int call = 0; call < 60; ++call) equation.solve_once(phi, eq_pressure);
+        EXPECT_LT(equation.error(phi), 1e-3f) << c.wet_coupling;
     }
-    cell_array<float> phi = equation.first_guess();
-    for (int call = 0; call < 60; ++call) equation.solve_once(phi, eq_pressure);
-    EXPECT_LT(equation.error(phi), 1e-3f);
 }
 
 TEST_P(EverySolver, LeavesAnExactStartUnchanged) {
