@@ -85,12 +85,11 @@ void find_shore_gradient(int i) {
     std::tie(flow.dpx(i), flow.dpy(i)) = plane.gradient();
 }
 
-// Cells at a boundary of given level need it too: with the sum over their faces, currents in and out of
-// skewed triangles there grow from step to step. A cell at a mound's edge keeps that sum, in which
-// struct_flux exchanges the level of the edge.
+// Where every face has a level, as at a boundary of given level, the sum over the faces is better: in the
+// plane that level counts for too little to steady the water that flows in. A cell at a mound's edge keeps
+// the sum too, in which struct_flux exchanges the level of the edge.
 bool needs_shore_gradient(int i) {
-    const auto ends_water = [](int n) { return n > grid.ncells || flow.iwet(n) == 0; };
-    return flow.iwet(i) != 0 && any_neighbour(i, ends_water) &&
+    return flow.iwet(i) != 0 && any_neighbour(i, [i](int n) { return !shows_slope(i, n); }) &&
            !any_neighbour(i, [i](int n) { return is_mound_edge(i, n); });
 }
 

@@ -168,18 +168,39 @@ TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
     }
 }
 
-// Without the help of an earlier gradient, and at the open boundary as at the walls
-TEST(IrregularMesh, CellsOnTheOutlineFindTheSlopeOfAPlane) {
+// Without the help of an earlier gradient
+TEST(IrregularMesh, CellsAtWallsFindTheSlopeOfAPlane) {
     make_irregular_mesh(8, 8, 1);
     flow_run run(60.0f);
     start_with_tide(run);
     for (int i = 1; i <= grid.ncells_total; ++i) flow.p(i) = 0.003f * grid.xrel(i) - 0.002f * grid.yrel(i);
     flow_grad_interp();
     for (int dummy = grid.ncells + 1; dummy <= grid.ncells_total; ++dummy) {
+        if (flow.iwet(dummy) != 0) continue;  // the open boundary
         const int i = grid.cell2cell(1, dummy);
         ASSERT_NEAR(flow.dpx(i), 0.003f, 1e-7f) << i;
         ASSERT_NEAR(flow.dpy(i), -0.002f, 1e-7f) << i;
     }
+}
+
+// A fitted plane would smooth the difference away, and in short steps water would stream in as it pleased.
+TEST(IrregularMesh, AGivenLevelPushesWithItsWholeForce) {
+    make_irregular_mesh(8, 8, 1);
+    flow_run run(60.0f);
+    start_with_tide(run);
+    for (int i = 1; i <= grid.ncells_total; ++i) flow.p(i) = i > grid.ncells ? 1.0f : 0.0f;
+    flow_grad_interp();
+    int checked = 0;
+    for (int dummy = grid.ncells + 1; dummy <= grid.ncells_total; ++dummy) {
+        const int i = grid.cell2cell(1, dummy), k = grid.cell_from_cell(1, dummy);
+        bool at_wall = false;
+        for (int face = 1; face <= grid.ncface(i); ++face) at_wall |= flow.iwet(grid.cell2cell(face, i)) == 0;
+        if (at_wall) continue;
+        // The face lies halfway to the given level.
+        EXPECT_NEAR(-flow.dpy(i) * grid.areap(i) / grid.ds(k, i), 0.5f, 1e-4f) << i;
+        ++checked;
+    }
+    EXPECT_GE(checked, 6);
 }
 
 TEST(CrossShoreBoundary, ForgetsTheNaNOfAFailedStep) {
