@@ -11,7 +11,6 @@
 #include <cmath>
 #include <optional>
 
-#include "flow/friction_formulas.h"
 #include "state/fric_state.h"
 
 namespace kor {
