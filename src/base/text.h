@@ -7,6 +7,8 @@
 
 namespace kor {
 
+inline constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";  // some editors begin a file with it
+
 inline constexpr int card_name_width = 37;  // card names are compared as texts of this width
 
 std::string trimmed(std::string_view text);  // without trailing blanks

@@ -25,7 +25,6 @@ text_stream::text_stream(std::string_view file_name) : name_(trimmed(file_name))
     text_.resize(size);
     in.read(text_.data(), std::streamsize(size));
     text_.resize(std::size_t(in.gcount()));
-    constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";  // some editors begin a file with it
     if (text_.starts_with(byte_order_mark)) text_.erase(0, byte_order_mark.size());
     find_lines();
 }

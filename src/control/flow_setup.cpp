@@ -140,10 +140,9 @@ void initialise() {
 }
 
 void check_scheme() {
-    static constexpr const char* names[] = {"IMPLICIT", "EXPLICIT", "SEMI-IMPLICIT"};
     if (timing.solution_scheme != scheme_implicit)
         diag_print_error("Solution scheme not available: ",
-                         "  SOLUTION_SCHEME " + std::string(names[timing.solution_scheme]),
+                         "  SOLUTION_SCHEME " + std::string(solution_scheme_names[timing.solution_scheme]),
                          "  This program has the IMPLICIT scheme only");
     if (solver.solver_index == solver_adi)
         diag_print_error("Matrix solver not available: ", "  MATRIX_SOLVER ADI", "  Choose another solver");

@@ -111,15 +111,13 @@ void read_coriolis_plane(text_stream& cards) {
 
 // Three letters decide.
 void read_solution_scheme(text_stream& cards) {
-    constexpr std::string_view names[] = {"IMPLICIT", "EXPLICIT",
-                                          "SEMI-IMPLICIT"};  // by solution_scheme_code
     const std::string word = read_word(cards);
     for (const int scheme : {scheme_implicit, scheme_explicit, scheme_semi_implicit}) {
-        if (!word.starts_with(names[scheme].substr(0, 3))) continue;
+        if (!word.starts_with(solution_scheme_names[scheme].substr(0, 3))) continue;
         timing.solution_scheme = scheme;
         return;
     }
-    warn_unknown_choice(cards, word, names[timing.solution_scheme]);
+    warn_unknown_choice(cards, word, solution_scheme_names[timing.solution_scheme]);
 }
 
 void read_temporal_scheme(text_stream& cards) {

@@ -159,7 +159,7 @@ met_file ow_open(const std::string& name) {
     met_file in(name);
     in.next_line();
     std::string_view title = in.line();
-    if (title.starts_with("\xEF\xBB\xBF")) title.remove_prefix(3);  // the mark that some editors put first
+    if (title.starts_with(byte_order_mark)) title.remove_prefix(byte_order_mark.size());
     if (title.starts_with("Oceanweather WIN/PRE Format") || title.starts_with("OWI "))
         in.layout = ow_layout::published;
     return in;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "base/array.h"
 
@@ -98,6 +99,7 @@ struct flow_state {
 inline flow_state flow;
 
 enum solution_scheme_code { scheme_implicit, scheme_explicit, scheme_semi_implicit };
+inline constexpr std::string_view solution_scheme_names[] = {"IMPLICIT", "EXPLICIT", "SEMI-IMPLICIT"};
 enum temporal_scheme_code { scheme_two_level = 1, scheme_three_level };
 enum advection_scheme {
     adv_scheme_none = 0,

@@ -29,6 +29,13 @@ std::string single_cards(const weather_case& c, const weather_files& files) {
     return "WIND_AND_PRESSURE_FILE met.txt\nWIND_TIME_INCREMENT 1 hrs\n" + files.grid_card();
 }
 
+void make_utm_grid() {
+    make_cartesian_grid(4, 4, {.x0 = 500000.0, .y0 = 4094872.0});  // from 75 W, 37 N
+    grid.grid_proj = {
+        .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
+    grid.grid_latitude = 37.0f;
+}
+
 class Gridded : public every_grid_test {};
 INSTANTIATE_TEST_SUITE_P(EveryGrid, Gridded, every_grid_kind(), grid_kind_name);
 
@@ -74,10 +81,7 @@ TEST(GriddedWeather, AFleetFileThatStartsLateRisesFromACalm) {
 }
 
 TEST(GriddedWeather, OceanweatherIsProjectedAndHasTwoClocks) {
-    make_cartesian_grid(4, 4, {.x0 = 500000.0, .y0 = 4094872.0});  // from 75 W, 37 N
-    grid.grid_proj = {
-        .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
-    grid.grid_latitude = 37.0f;
+    make_utm_grid();
     weather_case c;
     weather_files files = {
         .rows = 3,
@@ -107,10 +111,7 @@ TEST(GriddedWeather, OceanweatherIsProjectedAndHasTwoClocks) {
 }
 
 TEST(GriddedWeather, APublishedPressureThatStartsLateRisesFromTheAmbientOne) {
-    make_cartesian_grid(4, 4, {.x0 = 500000.0, .y0 = 4094872.0});  // from 75 W, 37 N
-    grid.grid_proj = {
-        .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
-    grid.grid_latitude = 37.0f;
+    make_utm_grid();
     weather_case c;
     // The model lies a quarter of the way from the second column to the third, and half-way between the rows.
     const std::string head =
