@@ -294,25 +294,31 @@ TEST(march, reflected_waves_take_single_steps_after_long_ones) {
     EXPECT_NEAR(reflected_share(false), reflected_share(true), 0.03);
 }
 
-TEST(march, under_wind_a_steep_sea_does_not_break_in_deep_water) {
-    // The waves are 39 m long.
+TEST(march, under_wind_only_the_depth_breaks_a_young_sea) {
     const struct {
-        float depth, wind;
+        float depth, hs, period, wind;
         bool breaks;
-    } cases[] = {{22, 0, true}, {22, 10, false}, {17, 10, true}};
+    } cases[] = {{22, 5, 5, 0, true}, {22, 5, 5, 10, false}, {3, 1, 2, 10, false}, {3, 1.5f, 2, 10, true}};
     for (const auto& c : cases) {
-        lay_wave_basin({.ni = 2, .nj = 3, .depth = everywhere(c.depth), .hs = 5, .frequencies = {0.2f}});
+        lay_wave_basin(
+            {.ni = 2, .nj = 3, .depth = everywhere(c.depth), .hs = c.hs, .frequencies = {1 / c.period}});
         wave.dfreq_calc(1) = 0.2f;  // a wide bin has little whitecapping
         if (c.wind > 0) set_basin_wind(c.wind, 0);
         march_basin();
-        EXPECT_EQ(wave.brk_diss(2, 2) != 0, c.breaks) << c.depth << " " << c.wind;
+        EXPECT_EQ(wave.brk_diss(2, 2) != 0, c.breaks) << c.depth << " " << c.hs << " " << c.wind;
     }
 }
 
-TEST(march, under_wind_or_on_a_current_a_long_cell_breaks_waves_down_to_their_onset) {
-    const float hmax = wave_hmax(5, float(linear_wave(5, 8).k));
-    for (int formula : {battjes_janssen, janssen_battjes}) {
-        const auto after_one_cell = [&](float wind, float current) {
+double breaking_onset(int formula, float depth, float period) {
+    const float hmax = wave_hmax(depth, float(linear_wave(depth, period).k)), high = 2 * hmax;
+    const wave_breaking breaking =
+        formula == battjes_janssen ? brk_frac_bj(hmax, high, 1) : brk_frac_jb(depth, hmax, high, 1);
+    return M_SQRT2 * breaking.onset;
+}
+
+TEST(march, a_long_cell_breaks_waves_down_to_their_onset) {
+    for (int formula : {battjes_janssen, janssen_battjes})
+        for (const auto& [wind, current] : {std::pair{0.0f, 0.0f}, {5.0f, 0.0f}, {0.0f, 0.05f}}) {
             lay_wave_basin({.ni = 2,
                             .nj = 3,
                             .cell = 500,
@@ -324,15 +330,20 @@ TEST(march, under_wind_or_on_a_current_a_long_cell_breaks_waves_down_to_their_on
             wave.dfreq_calc(1) = 0.2f;  // a wide bin has little whitecapping
             if (wind > 0) set_basin_wind(wind, 0);
             march_basin();
-            return height(2, 2);
-        };
-        const double onset =
-            M_SQRT2 *
-            (formula == battjes_janssen ? brk_frac_bj(hmax, 2, 1) : brk_frac_jb(5, hmax, 2, 1)).onset;
-        EXPECT_NEAR(after_one_cell(5, 0) / onset, 1, 0.02) << formula;
-        EXPECT_NEAR(after_one_cell(0, 0.05f) / onset, 1, 0.02) << formula;
-        EXPECT_LT(after_one_cell(0, 0) / onset, 0.8) << formula;
-    }
+            EXPECT_NEAR(height(2, 2) / breaking_onset(formula, 5, 8), 1, 0.02) << wind << " " << current;
+        }
+}
+
+TEST(march, waves_that_cross_onto_a_bank_from_the_row_beside_break_there) {
+    lay_wave_basin({.ni = 30,
+                    .nj = 24,
+                    .cell = 50,
+                    .depth = [](int, int j) { return j > 12 ? 3.0f : 20.0f; },
+                    .hs = 3,
+                    .degrees = 70});
+    march_basin();
+    EXPECT_NEAR(height(25, 10), 3, 0.15);
+    EXPECT_NEAR(height(25, 18) / breaking_onset(battjes_janssen, 3, 10), 1, 0.05);
 }
 
 TEST(march, offshore_rows_beyond_an_island_have_waves_and_land_ends_the_march) {

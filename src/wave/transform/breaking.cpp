@@ -54,22 +54,31 @@ wave_breaking chosen_formula(const breaking_row& row) {
 }
 
 // The rate is that of the waves which enter the step. Held for a long cell, it would go on taking energy
-// after they have ceased to break.
+// after they have ceased to break. So a step takes no more than what comes in above the onset, along the
+// march and from the row beside.
 wave_breaking ending_at_onset(wave_breaking breaking, const breaking_row& row) {
     if (breaking.onset == 0) return breaking;
-    const float excess = std::max(squared(hrms_of(row) / breaking.onset) - 1, 0.0f);
-    const float most = excess * row.mean.advance / march.march_len;
+    const float onset2 = squared(breaking.onset);
+    const float excess = std::max(squared(hrms_of(row)) / onset2 - 1, 0.0f);
+    const float most = excess * row.mean.advance / march.march_len + row.gain_from_beside / onset2;
     if (breaking.rate <= most) return breaking;
     breaking.dissipation *= most / breaking.rate;
     breaking.rate = most;
     return breaking;
 }
 
-wave_breaking breaking_over_step(const breaking_row& row) {
-    // A young wind sea is steep enough for the formulas, but in deep water its loss is the whitecapping.
-    if (march.under_wind && row.mean.h > row.mean.length / 2) return {};
-    const wave_breaking breaking = chosen_formula(row);
-    return march.under_wind || march.on_current ? ending_at_onset(breaking, row) : breaking;
+wave_breaking breaking_over_step(breaking_row row) {
+    // A young wind sea is steep, but its loss by that is the whitecapping: here only the depth breaks it.
+    if (march.under_wind) row.mean.length = std::max(row.mean.length, 4 * row.mean.h);
+    return ending_at_onset(chosen_formula(row), row);
+}
+
+// What the waves bring into a row from the higher ones beside it.
+float gain_from_beside(const column_segment& segment, int j, float dy, const mean_wave& mean) {
+    const int beside = mean.across > 0 ? j - 1 : j + 1;
+    if (beside < segment.js || beside > segment.je) return 0;
+    const float rise = squared(march.row_hs(beside)) - squared(march.row_hs(j));
+    return std::max(rise, 0.0f) / 2 * std::abs(mean.across) / dy;
 }
 
 }  // namespace
@@ -126,9 +135,11 @@ void find_breaking(column_geometry& column) {
     for (const column_segment& segment : column.segments)
         for_march_rows(segment.js, segment.je, [&](int j) {
             column_row& row = column.rows(j);
+            const mean_wave mean = wave_kin_row(column, j);
             const wave_breaking breaking = breaking_over_step(
-                {.mean = wave_kin_row(column, j),
+                {.mean = mean,
                  .hs = march.row_hs(j),
+                 .gain_from_beside = gain_from_beside(segment, j, row.dy, mean),
                  .u = row.cell.u,
                  .v = row.cell.v,
                  .sheltered = !forward || row.code >= cell_land_behind_below,

@@ -10,6 +10,7 @@ namespace kor {
 struct breaking_row {
     mean_wave mean;
     float hs = 0;                 // m
+    float gain_from_beside = 0;   // of Hrms^2, from the neighbouring row, m2/s
     float u = 0, v = 0;           // current, m/s
     bool sheltered = false;       // land lies behind the cell, or the waves are reflected ones
     bool broke_upstream = false;  // the flag of the previous column

@@ -61,7 +61,8 @@ mean_wave wave_kin_row(const column_geometry& column, int j) {
     const wave_kinematics mean =
         wave_dispersion_current(theta, h, row.cell.u, row.cell.v, wave_two_pi / row.upstream_period);
     const float advance = std::max(mean.cg * std::cos(theta) + row.cell.u, 0.0f);
-    return {h, slope_towards(column, j, theta), wave_two_pi / mean.k, mean.c, mean.sigma, advance};
+    const float across = mean.cg * std::sin(theta) + row.cell.v;
+    return {h, slope_towards(column, j, theta), wave_two_pi / mean.k, mean.c, mean.sigma, advance, across};
 }
 
 }  // namespace kor

@@ -22,7 +22,7 @@ struct mean_wave {
     float h;      // depth, m
     float slope;  // positive where the water shoals along the waves
     float length, c, sigma;
-    float advance = 0;  // speed of its energy along the march, m/s
+    float advance = 0, across = 0;  // speed of its energy along the march and over the rows, m/s
 };
 mean_wave wave_kin_row(const column_geometry& column, int j);
 

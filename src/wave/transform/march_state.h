@@ -64,8 +64,7 @@ struct march_state {
 
     // The spectrum's wind; under a wind field that of the row solved last, for the rules of whole columns
     float wind_speed = 0, wind_dir = 0;
-    // Anywhere on the grid, so that the rules for breaking leave no seam at a lull or at slack water
-    bool under_wind = false, on_current = false;
+    bool under_wind = false;   // anywhere on the grid, so that the rules for breaking leave no seam at a lull
     bool struct_seen = false;  // a floating breakwater has been passed
 
     // The backward march numbers the columns from the shore, and has cell codes of its own in that order.

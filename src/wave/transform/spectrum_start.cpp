@@ -68,7 +68,6 @@ void wave_spec_init() {
     march.wind_dir = wave.wind_dir;
     march.under_wind = wave.wind_found ? reaches_anywhere(wave.wind_u, wave.wind_v, wave_light_air)
                                        : wave.wind_speed >= wave_light_air;
-    march.on_current = reaches_anywhere(wave.curr_u, wave.curr_v, weakest_current);
     march.struct_seen = march.in_back_pass = false;
 }
 
