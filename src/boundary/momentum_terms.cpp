@@ -31,6 +31,31 @@ float upwind_coefficient(int i, int k) {
     return adv_upwind(flow.visk(k, i) * flow.hk(k, i) * grid.dsxy(k, i), flow.flux(k, i));
 }
 
+// The velocity, outwards, that the water has behind face j where the level is given. Water that comes in with
+// the speed of its own face needs no drop of the level for it, so a face that draws in more than those beside
+// it would draw in ever more. It brings at most the mean speed of the faces around it: two on each side, and
+// all whose middle lies within 50 depths along the boundary.
+float velocity_behind(const bnd_string& boundary, int j) {
+    const int i = boundary.cells(j), k = boundary.faces(j);
+    const float own = velocity_through(i, k);
+    if (own >= 0.0f) return own;
+
+    const float reach = 50.0f * flow.hk(k, i);
+    double flux = flow.flux(k, i), area = grid.ds(k, i) * flow.hk(k, i);
+    for (const int side : {-1, 1}) {
+        float passed = 0.5f * grid.ds(k, i);
+        for (int n = j + side; n >= 1 && n <= boundary.ncells; n += side) {
+            const int in = boundary.cells(n), kn = boundary.faces(n);
+            const float length = grid.ds(kn, in);
+            if (std::abs(n - j) > 2 && passed + 0.5f * length > reach) break;
+            passed += length;
+            flux += flow.flux(kn, in);
+            area += length * flow.hk(kn, in);
+        }
+    }
+    return std::max(own, std::min(float(flux / area), 0.0f));
+}
+
 // Takes the coupling to the dummy cell away and leaves its weight on the diagonal.
 void close_face(int i, int k, float a) {
     flow.sp(i) -= a;
@@ -143,17 +168,17 @@ void bound_uv_flux(const bnd_string& boundary) {
 }
 
 void bound_uv_wse(const bnd_string& boundary) {
-    for_each_face(boundary, [](int, int i, int k, int g) {
-        const float through = velocity_through(i, k);
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
+        const float through = velocity_behind(boundary, j);
         open_face(i, k, g, normal_of(i, k), grid.fnx(k, i) * through, grid.fny(k, i) * through);
     });
 }
 
 void bound_uv_wse_damp(const bnd_string& boundary) {
     const bool mesh = grid.grid_type == grid_mesh;
-    for_each_face(boundary, [&](int, int i, int k, int g) {
+    for_each_face(boundary, [&](int j, int i, int k, int g) {
         const face_normal normal = mesh ? face_normal::oblique : normal_of(i, k);
-        const float through = velocity_through(i, k);
+        const float through = velocity_behind(boundary, j);
         float u = grid.fnx(k, i) * through, v = grid.fny(k, i) * through;
         if (bnd.vel_damping >= 1e-6f && flow.flux(k, i) <= 0.0f) {
             if (normal == face_normal::along_x) u = balanced_u(i);

@@ -2,6 +2,8 @@
 // solve the equations as it is, whatever the kind of its boundaries.
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "boundary/boundary.h"
 #include "boundary/boundary_terms.h"
 #include "numerics/advection/advection.h"
@@ -95,6 +97,34 @@ TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
         bnd.flux[s].inflow_dir = std::atan2(current_v, current_u) * 57.29578f + inwards;
     }
     expect_current_is_solution("flux", false);
+}
+
+// Behind a given level, a face that draws in more than those beside it brings their mean speed: of two on
+// each side, and of all within 50 depths. Slower inflow and water that leaves have the speed of their own
+// face.
+TEST(MomentumTerms, NoFaceFeedsAJetOfItsOwn) {
+    struct {
+        float depth;
+        std::array<float, 4> through, behind;  // m/s, outwards
+    } const cases[] = {
+        {5.9f, {-3.0f, 0.0f, 0.0f, 0.0f}, {-1.0f, 0.0f, 0.0f, 0.0f}},
+        {6.1f, {-3.0f, 0.0f, 0.0f, 0.0f}, {-0.75f, 0.0f, 0.0f, 0.0f}},
+        {5.0f, {-0.2f, -0.4f, -0.2f, -0.2f}, {-0.2f, -0.25f, -0.2f, -0.2f}},
+        {5.0f, {1.0f, -1.0f, 1.0f, 0.5f}, {1.0f, 0.0f, 1.0f, 0.5f}},
+    };
+    make_small_coast();
+    const auto& boundary = on_side(bnd.wse.emplace_back(), side_south);
+    fill_basin();
+    for (const auto& [depth, through, behind] : cases) {
+        flow.hk.fill(depth);
+        for_each_face(boundary,
+                      [&](int j, int i, int k, int) { flow.flux(k, i) = 100 * depth * through[j - 1]; });
+        for (const auto apply : {bound_uv_wse, bound_uv_wse_damp}) {
+            apply(boundary);
+            for_each_face(boundary,
+                          [&](int j, int, int, int g) { EXPECT_NEAR(flow.v(g), -behind[j - 1], 1e-6f); });
+        }
+    }
 }
 
 // With damping, the water that enters through a single level moves as the forces in the cell want.
