@@ -68,7 +68,7 @@ enum wave_infragravity { no_infragravity = 0, infragravity_between_walls = 1, in
 enum wave_runup_choice {
     runup_cells_listed = 0,
     runup_cells_found = 1,
-    runup_above_still_water = 2,  // found too, and the levels leave out that of the spectrum
+    runup_above_still_water = 2,  // found too, and the levels count from the still water
 };
 
 // imud

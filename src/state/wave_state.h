@@ -100,7 +100,6 @@ struct wave_grid {
     array2<float> curr_u_base, curr_v_base;  // the flow's current along the file's axes, m/s
     array2<int> dry_base;                    // 1: the flow has fallen dry here, the cell is land for this run
 
-    array2<float> depth_file;                                // as the depth file gives it, m
     array2<float> depth_in;                                  // depth with water level and structures, m
     float depth_max = 0.0f, depth_min = 10000.0f;            // of the depth file
     float bdry_depth_max = 0.0f, bdry_depth_min = 10000.0f;  // of its first column

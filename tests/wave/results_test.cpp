@@ -30,7 +30,8 @@ struct WaveResults : testing::Test, wave_case {
         wave.dx = 10;
         wave.dx_in.alloc(ni, 10);
         wave.dy_in.alloc(nj, 10);
-        wave.depth_file.alloc(ni, nj, 5);
+        wave.depth_in.alloc(ni, nj, 5);
+        wave.level_base.alloc(ni, nj);
         wave.wind_dir = 0.1f;
         wave.spec_time = 7;
         begin_pass(only_pass, corner);
@@ -161,22 +162,26 @@ TEST_F(WaveResults, SetUpLevels) {
     const struct {
         int irs, irunup;
         float setup, height, depth, bed, reported_setup, level;
-    } cases[] = {{1, 0, 0.0f, 1, 5, 5, 0.0f, 0.8f},         {1, 2, 0.0f, 1, 5, 5, 0.0f, 0.5f},
-                 {2, 0, -0.02f, 1, 5, 5, 0.28f, 0.78f},     {2, 0, 0.2f, 0.2f, 1, 1, 0.5f, 0.8f},
-                 {2, 2, 0.2f, 0.2f, 1, 1, 0.2f, 0.5f},      {2, 0, 0.0f, 0, -2, -2, 0.0f, 0.0f},
-                 {2, 0, 0.0f, 0.2f, 0.01f, -1, 1.1f, 0.55f}};
-    for (const auto& c : cases) {
-        lay_out(3, 3);
-        wave.irs = c.irs;
-        wave.irunup = c.irunup;
-        wave.water_level = 0.3f;
-        wave.wv_setup(2, 2) = c.setup;
-        wave.wv_height(2, 2) = c.height;
-        wave.tot_depth(2, 2) = c.depth;
-        wave.depth_file(2, 2) = c.bed;
-        wave_setup_levels();
-        EXPECT_NEAR(wave.wv_setup(2, 2), c.reported_setup, 1e-6) << &c - cases;
-        EXPECT_NEAR(wave.setup_level(2, 2), c.level, 1e-6) << &c - cases;
+    } cases[] = {{1, 0, 0.0f, 1, 5, 5, 0.0f, 0.8f},          {1, 2, 0.0f, 1, 5, 5, 0.0f, 0.5f},
+                 {2, 0, -0.02f, 1, 5, 5, 0.28f, 0.78f},      {2, 0, 0.2f, 0.2f, 1, 1, 0.5f, 0.8f},
+                 {2, 2, 0.2f, 0.2f, 1, 1, 0.2f, 0.5f},       {2, 0, 0.0f, 0, -2, -2, 0.0f, 0.0f},
+                 {2, 0, 0.0f, 0.2f, 0.01f, -1, 1.1f, 0.55f}, {2, 0, 0.4f, 0, -1, -1, 0.0f, 0.0f}};
+    // The water stands 0.3 m above the datum, by the spectrum's record or by the field of water levels.
+    for (const float by_field : {0.0f, 0.3f}) {
+        for (const auto& c : cases) {
+            lay_out(3, 3);
+            wave.irs = c.irs;
+            wave.irunup = c.irunup;
+            wave.water_level = 0.3f - by_field;
+            wave.level_base.fill(by_field);
+            wave.wv_setup(2, 2) = c.setup;
+            wave.wv_height(2, 2) = c.height;
+            wave.tot_depth(2, 2) = c.depth;
+            wave.depth_in(2, 2) = c.bed + by_field;
+            wave_setup_levels();
+            EXPECT_NEAR(wave.wv_setup(2, 2), c.reported_setup, 1e-6) << &c - cases;
+            EXPECT_NEAR(wave.setup_level(2, 2), c.level, 1e-6) << &c - cases;
+        }
     }
 }
 

@@ -35,8 +35,8 @@ float read_grid_size(text_stream& in) {
     return dy;
 }
 
-void clean_depths() {
-    wave.depth_base = wave.depth_file;
+void take_depths(const array2<float>& given) {
+    wave.depth_base = given;
     for (float& depth : wave.depth_base) {
         depth = std::max(depth, -20.0f);
         if (wave.iwet == shore_stays_dry && depth < 0.01f) depth = -10.0f;
@@ -44,8 +44,8 @@ void clean_depths() {
         wave.depth_min = std::min(wave.depth_min, depth);
     }
     for (int j = 1; j <= wave.nj; ++j) {
-        wave.bdry_depth_max = std::max(wave.bdry_depth_max, wave.depth_file(1, j));
-        wave.bdry_depth_min = std::min(wave.bdry_depth_min, wave.depth_file(1, j));
+        wave.bdry_depth_max = std::max(wave.bdry_depth_max, given(1, j));
+        wave.bdry_depth_min = std::min(wave.bdry_depth_min, given(1, j));
     }
     wave.calm_hs = wave.depth_max > 3.0f ? 0.05f : 0.001f;
     wave.href = 0.78f * wave.bdry_depth_max;
@@ -108,8 +108,9 @@ void mend_levels(array2<float>& level) {
 
 void wave_read_depth(text_stream& in) {
     const float dy = read_grid_size(in);
-    if (read_field(in, wave.depth_file) != read_status::ok) stop_at_line(in, "Could not read the depths");
-    clean_depths();
+    array2<float> depths;
+    if (read_field(in, depths) != read_status::ok) stop_at_line(in, "Could not read the depths");
+    take_depths(depths);
     set_cell_widths(in, dy);
     for (auto* field : {&wave.level_base, &wave.curr_u_base, &wave.curr_v_base})
         field->alloc(wave.ni, wave.nj);

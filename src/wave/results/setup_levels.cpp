@@ -7,15 +7,6 @@ namespace kor {
 
 namespace {
 
-// The depth file's bed with the structures on it.
-array2<float> bed_depths() {
-    array2<float> depth = wave.depth_file;
-    for (const wave_structure& entry : wave.feature_cells) depth(entry.cell.i, entry.cell.j) = entry.value;
-    for (const auto* list : {&wave.runup_cells, &wave.mound_cells})
-        for (const wave_structure& entry : *list) depth(entry.cell.i, entry.cell.j) = -entry.value;
-    return depth;
-}
-
 // The level above still water; marched is the set-up as the transformation left it.
 float reach_of_waves(int i, int j, float setup, const array2<float>& marched) {
     const float height = wave.wv_height(i, j), crest = setup + 0.5f * height;
@@ -32,28 +23,31 @@ float reach_of_waves(int i, int j, float setup, const array2<float>& marched) {
 
 void wave_setup_levels() {
     const bool from_still_water = wave.irunup == runup_above_still_water;
-    const float still = wave.water_level;
+    const auto still_water = [](wave_cell file) {
+        return wave.water_level + wave.level_base(file.i, file.j);
+    };
     if (!wave.computes_setup()) {
-        for_each_wave_cell([&](int i, int j) {
-            wave.setup_level(i, j) =
-                wave.wv_setup(i, j) + 0.5f * wave.wv_height(i, j) + (from_still_water ? 0.0f : still);
+        for_each_wave_cell([&](int i, int j, wave_cell file) {
+            wave.setup_level(i, j) = wave.wv_setup(i, j) + 0.5f * wave.wv_height(i, j) +
+                                     (from_still_water ? 0.0f : still_water(file));
         });
         return;
     }
-    const array2<float> bed = bed_depths(), marched = wave.wv_setup;
+    const array2<float> marched = wave.wv_setup;
     for_each_wave_cell([&](int i, int j, wave_cell file) {
         float& setup = wave.wv_setup(i, j);
         float& depth = wave.tot_depth(i, j);
         if (setup == 0.0f && wave.wv_height(i, j) > 0.001f && depth < 0.02f)
             depth = setup = 0.5f * wave.wv_height(i, j);
+        if (depth <= 0.0f) setup = 0.0f;  // its smoothing across the march reaches dry ground too
         float reach = reach_of_waves(i, j, setup, marched);
 
         // On a beach that the waves have wetted, the water stands on the bed.
-        const float bed_depth = std::max(bed(file.i, file.j), -20.0f);
-        if (setup + still + bed_depth < 0.0f && depth > 0.0f) setup = depth - still - bed_depth;
+        const float still_depth = wave.depth_in(file.i, file.j) + wave.water_level;
+        if (setup + still_depth < 0.0f && depth > 0.0f) setup = depth - still_depth;
         if (reach >= 1.0e-7f && !from_still_water) {
-            setup += still;
-            reach += still;
+            setup += still_water(file);
+            reach += still_water(file);
         }
         wave.setup_level(i, j) = reach;
     });
