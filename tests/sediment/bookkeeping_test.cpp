@@ -18,12 +18,12 @@ const std::vector<int> south_row = {1, 2, 3, 4};
 int south_ghost(int i) { return grid.cell2cell(side_south, i); }
 
 // Water comes in through the first two cells of the southern edge, at 1 and 2 m2/s, and leaves through the
-// others.
+// others. It joins a current along the edge.
 void open_half_the_edge() {
     timing.ramp = 1.0f;
     for (int i : south_row) {
-        flow.uv(i) = 0.5f * float(i);
-        flow.flux(side_south, i) = (i <= 2 ? -20.0f : 20.0f) * flow.uv(i);
+        flow.uv(i) = 3.0f;
+        flow.flux(side_south, i) = (i <= 2 ? -10.0f : 10.0f) * float(i);
         for (int k = 1; k <= sed.nsed; ++k) sed.CtstarP(i, k) = float(k);
     }
 }
@@ -45,7 +45,7 @@ TEST(SedimentInflow, ByTheInflowCondition) {
     EXPECT_EQ(sed.CtstarP(south_ghost(3), 2), 0.0f);
 
     bed.set_up(one_size + "SEDIMENT_INFLOW_BC INFLOW_RATE\nSEDIMENT_INFLOW_TRANSPORT_RATE 530");
-    flow.uv(1) = 0.0f;
+    flow.flux(side_south, 1) = -1e-6f;
     sed_inflow_rate();
     EXPECT_EQ(sed.CtstarP(south_ghost(1), 1), 0.0f);
     EXPECT_FLOAT_EQ(sed.CtstarP(south_ghost(2), 1), 0.1f);

@@ -13,11 +13,11 @@ namespace kor {
 
 namespace {
 
-// The concentration with which the current of cell i carries a load, kg/m/s. Water all but at rest carries
-// none.
-float concentration_carrying(float load, int i) {
+// The concentration with which the water that enters through a face brings a load, kg/s for each metre of the
+// face. Water all but at rest brings none.
+float concentration_bringing(float load, int face, int i) {
     constexpr float least_discharge = 1e-6f;  // m2/s
-    const float discharge = flow.uv(i) * flow.h(i);
+    const float discharge = -flow.flux(face, i) / grid.ds(face, i);
     return discharge > least_discharge ? load / discharge : 0.0f;
 }
 
@@ -27,7 +27,7 @@ void apply_inflow_condition(int, int i, int face, int ghost) {
         sed.CtstarP(ghost, k) =
             sed.sed_inflow_bc == inflow_capacity
                 ? sed.sed_inflow_loading_factor * sed.CtstarP(i, k)
-                : concentration_carrying(sed.sed_inflow_transport_rate, i) / sed.sed_density;
+                : concentration_bringing(sed.sed_inflow_transport_rate, face, i) / sed.sed_density;
 }
 
 // Linear in time; the first and the last value hold beyond the series.
@@ -72,9 +72,9 @@ float distribute_series(const sed_bnd& series, int row) {
         for (int k = 1; k <= sed.nsed; ++k) {
             if (flow.flux(face, i) < 0.0f) {
                 const float C = sed.Ctkstar(ghost, k) =
-                    concentration_carrying(sed.sedbnd_rate(row, k) / width, i);
+                    concentration_bringing(sed.sedbnd_rate(row, k) / width, face, i);
                 sed.CtstarP(ghost, k) = C / std::max(sed.pbk(i, k, 1), least_fraction);
-                delivered += flow.h(i) * flow.uv(i) * grid.ds(face, i) * C;
+                delivered -= flow.flux(face, i) * C;
             } else {
                 sed.Ctkstar(ghost, k) = sed.Ctkstar(i, k);
                 sed.CtstarP(ghost, k) = sed.CtstarP(i, k);
