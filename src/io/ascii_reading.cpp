@@ -64,7 +64,9 @@ class block_reader {
         if (card == "NAME") return read_text_card(line, 50, set_.name);
         if (card == "RT_JULIAN") return set_.rt_given = read_card(line, set_.rt_julian);
         if (card == "TIMEUNITS") return read_text_card(line, 10, set_.timeunits);
-        return card != "TS" || read_step(line);
+        if (card == "TS") return read_step(line);
+        free_reader fields(line);
+        return !has_surplus(fields);  // of the step before
     }
 
     // All steps have the same points.

@@ -25,4 +25,10 @@ inline bool read_values(free_reader& in, long long n, std::vector<float>& values
     return true;
 }
 
+// Whether a further number follows those that a length has asked for: most likely the length is wrong.
+inline bool has_surplus(free_reader& in) {
+    float value = 0.0f;
+    return read_value(in, value);
+}
+
 }  // namespace kor

@@ -26,6 +26,12 @@ std::string at_line(int number) { return "  at line " + std::to_string(number); 
     diag_print_error(text, in.name(), at_line(line));
 }
 
+void warn_of_surplus(free_reader& data, const text_stream& in, const std::string& expected) {
+    if (has_surplus(data))
+        diag_print_warning("A series has more numbers than its header says: ", "  " + in.place(),
+                           "  Only " + expected + " are read");
+}
+
 // A number in the columns first..last of a date, blanks around it allowed. Blank columns give the default.
 bool date_number(const std::string& text, int first, int last, int blank_value, int& value) {
     value = blank_value;
@@ -70,6 +76,7 @@ int xys_read(const std::string& file, array1<float>& x, array1<float>& y) {
     free_reader data(in);
     const bool complete = n > 0 ? read_values(data, 2LL * n, values) : !in.at_end();
     if (!complete) problem("Problem reading data in XYS file: ", in, in.line_number());
+    warn_of_surplus(data, in, std::to_string(std::max(n, 0)) + " points");
     x.alloc(n);
     y.alloc(n);
     for (int i = 1; i <= n; ++i) {
@@ -101,6 +108,9 @@ tsd_series tsd_read(const std::string& file) {
         const int line = in.line_number() + 1;
         free_reader row(in);
         if (!read_values(row, ncol, rows)) problem("Problem reading data in TSD file: ", in, line);
+        if (i == series.nrow)
+            warn_of_surplus(row, in,
+                            std::to_string(series.nrow) + " rows of " + std::to_string(ncol) + " columns");
     }
     series.times.alloc(series.nrow);
     series.values.alloc(series.nrow, series.nval);

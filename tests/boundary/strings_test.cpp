@@ -144,6 +144,31 @@ TEST(BoundaryStrings, RefuseWhatGivesNoBoundary) {
     }
 }
 
+TEST(BoundaryStrings, ACountThatDoesNotFitItsNumbersIsReported) {
+    const temp_folder folder;
+    const struct {
+        const char* text;
+        int number;
+        bool fits;
+    } cases[] = {
+        {"2 strings\n3 cells: 1 to 3\n1 2\n3 the last\n2\n4 8\nthe end\n", 1, true},
+        {"2\n3\n1 2 3\n2\n4 8\n", 2, true},
+        {"2\n3\n1 2 3\n0\n", 1, true},
+        {"2\n4\n1 2 3\n2\n4 8\n", 1, false},       // takes the next count for a cell
+        {"2\n2\n1 2 3\n2\n4 8\n", 1, false},       // leaves a cell out
+        {"2\n2\n1\n2\n3\n3\n4 8 12\n", 1, false},  // takes a cell for the next count
+        {"2\n3\n1 2 3\n1\n4\n8\n", 2, false},
+        {"1\n3\n1 2 3\n2\n4 8\n", 1, false},
+    };
+    for (const auto& c : cases) {
+        const std::string file = folder.write("counts.bid", c.text);
+        testing::internal::CaptureStdout();
+        bound_bid_read(file, c.number);
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_EQ(console.find("do not fit its numbers") == console.npos, c.fits) << c.text << console;
+    }
+}
+
 TEST(BoundaryList, HoldsAllStringsByKindAndTheWallsBetween) {
     const temp_folder folder;
     make_small_coast();

@@ -81,6 +81,7 @@ ENDDS
         {"ND 2\nTS 0 1\n5 6\nND 1\nTS 0 2\n5\nENDDS\n", 6},  // other points
         {"ND 2\nTS 0 1\n5 6\nND 9\nENDDS\n", 6},             // more points than values
         {"TS 0 1\n5\nENDDS\n", 3},
+        {"ND 1\nTS 1 1\n1\n1\n5\nENDDS\n", 7},  // a flag too many
     };
     for (const auto& c : bad) {
         const std::string name = folder.write("bad.dat", std::string("BEGSCL\nNAME level\n") + c.block);

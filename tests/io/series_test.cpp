@@ -121,5 +121,27 @@ TEST(Series, TsdFilesGoodAndBad) {
     }
 }
 
+TEST(Series, WhatTheHeaderDoesNotCountIsReported) {
+    const temp_folder folder;
+    const auto warning = [&](const char* name, const std::string& text) {
+        const std::string file = folder.write(name, text);
+        testing::internal::CaptureStdout();
+        array1<float> x, y;
+        name[0] == 'c' ? void(xys_read(file, x, y)) : void(tsd_read(file));
+        const std::string console = testing::internal::GetCapturedStdout();
+        const std::size_t at = console.find(file);
+        return at == console.npos ? console : console.substr(at + file.size());
+    };
+    const std::string curve = "XYS 1 2\n0 1\n6 2", table = "a b 2 2 '05/20/2014'\n0 1\n6 2";
+    for (const char* rest : {"", " 2nd\n", "\n\n", "\nend 7\n", " /\n12 3\n"}) {
+        EXPECT_EQ(warning("c.xys", curve + rest), "") << rest;
+        EXPECT_EQ(warning("t.tsd", table + rest), "") << rest;
+    }
+    EXPECT_EQ(warning("c.xys", curve + "\n\n12 3\n").substr(0, 40), ", line 5\n  Only 2 points are read\n\n");
+    EXPECT_EQ(warning("t.tsd", table + "\n12 3\n").substr(0, 47),
+              ", line 4\n  Only 2 rows of 2 columns are read\n\n");
+    EXPECT_EQ(warning("t.tsd", table + " 3\n").substr(0, 8), ", line 3");
+}
+
 }  // namespace
 }  // namespace kor

@@ -112,7 +112,9 @@ TEST_F(WaveInput, DepthsAreCleanedAndWidthsFollowTheFirstLine) {
     } cases[] = {{"3 2 25\n" + rows, 25, 25, ""},
                  {"3 2 25 40\n" + rows, 25, 40, "Constant dy= 40"},
                  {"3 2 25 999\n" + rows + "10 20\n30\n5 7\n", 30, 7, "*** Variable dx and dy arrays ***"},
-                 {"3 2 25 999\n" + rows + "10 20\n", 25, 25, "*** Incomplete dx dy arrays ***"}};
+                 {"3 2 25 999\n" + rows + "10 20\n", 25, 25, "*** Incomplete dx dy arrays ***"},
+                 {"3 2 25\n" + rows + "7 7 7\n", 25, 25, "line 5 (the last): 7 7 7"},
+                 {"3 2 25\n1 2 -35 7\n0.005 5 6 7\n", 25, 25, "The rows of the depth file are longer"}};
     for (const auto& c : cases) {
         write("case.dep", c.text);
         EXPECT_CONTAINS(run(), c.message);
@@ -183,6 +185,9 @@ TEST_F(WaveInput, LocalStructureFileGoesFirstUnlessItIsEmpty) {
         run();
         EXPECT_EQ(wave.feature_cells.at(0).cell.i, column);
     }
+    write("struct.dat", "1\n4 3\n5 3\n");
+    EXPECT_CONTAINS(run(),
+                    "more numbers than its first line says; the rest is not read\n  struct.dat, line 3");
 }
 
 TEST_F(WaveInput, AMissingStructureFileIsReportedAndNotMade) {

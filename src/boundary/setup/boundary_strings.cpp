@@ -8,11 +8,47 @@
 #include "base/text_stream.h"
 #include "datafile/zelb.h"
 #include "grid/grid.h"
+#include "io/free_values.h"
 
 namespace kor {
 
-// One string of a text file: the file tells the number of its strings, then for each one its length and its
-// numbers.
+namespace {
+
+// Of a text file, which gives the length of each string and then, from a new line, its numbers
+struct counted_string {
+    bool readable = false;
+    bool has_more = false;  // numbers on its last line than its length says
+    std::vector<int> numbers;
+};
+
+counted_string next_string(text_stream& in) {
+    counted_string string;
+    int length = 0;
+    if (read_free(in, length) != read_status::ok || length < 0) return string;
+    string.readable = true;
+    if (length == 0) return string;
+    free_reader reader(in);
+    for (int number = 0; int(string.numbers.size()) < length; string.numbers.push_back(number))
+        if (!reader.read(number)) return {};
+    const int last_line = in.line_number();
+    string.has_more = has_surplus(reader) && in.line_number() == last_line;
+    while (in.line_number() > last_line) in.step_back();
+    return string;
+}
+
+// A wrong length shows on the string's own line or in what follows it.
+bool length_fits(const counted_string& string, bool is_last, text_stream& in) {
+    if (string.has_more) return false;
+    if (!is_last) {
+        const counted_string next = next_string(in);
+        return next.readable && !next.has_more;
+    }
+    free_reader rest(in);
+    return !has_surplus(rest);
+}
+
+}  // namespace
+
 std::vector<int> bound_bid_read(const std::string& file, int number) {
     if (!file_exists(file)) diag_print_error("Could not find the Boundary ID file: ", file);
     const auto unreadable = [&] { diag_print_error("Could not read Boundary ID File: ", file); };
@@ -23,17 +59,18 @@ std::vector<int> bound_bid_read(const std::string& file, int number) {
         diag_print_error("Boundary ID number is larger than the number of ",
                          "  strings in the Boundary ID File: ", file);
     if (number < 1) unreadable();
-    std::vector<int> values;
-    for (int string = 1; string <= number; ++string) {
-        int n = 0;
-        if (read_free(in, n) != read_status::ok || n < (string == number ? 1 : 0)) unreadable();
-        values.clear();
-        if (n == 0) continue;
-        free_reader reader(in);
-        for (int value = 0; int(values.size()) < n; values.push_back(value))
-            if (!reader.read(value)) unreadable();
+    counted_string string;
+    for (int n = 1; n <= number; ++n) {
+        string = next_string(in);
+        if (!string.readable) unreadable();
     }
-    return values;
+    if (string.numbers.empty()) unreadable();
+    const std::string place = in.place();
+    if (!length_fits(string, number == nstrings, in))
+        diag_print_warning("The counts in a Boundary ID file do not fit its numbers: ", "  " + place,
+                           "  String " + std::to_string(number) + " takes the " +
+                               std::to_string(string.numbers.size()) + " numbers that end there");
+    return string.numbers;
 }
 
 std::vector<int> bound_zelb_cells_read(const std::string& file, const std::string& path) {

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "base/text.h"
+#include "io/free_values.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/input/wave_input.h"
@@ -33,6 +34,13 @@ float read_grid_size(text_stream& in) {
     }
     if (wave.ni < 1 || wave.nj < 1) stop_at_line(in, "The wave grid needs at least one column and one row");
     return dy;
+}
+
+bool first_row_is_longer(const text_stream& in) {
+    if (in.at_end()) return false;
+    free_reader row(in.line(in.line_number() + 1));
+    std::vector<float> depths;
+    return read_values(row, wave.ni + 1LL, depths);
 }
 
 void take_depths(const array2<float>& given) {
@@ -108,10 +116,14 @@ void mend_levels(array2<float>& level) {
 
 void wave_read_depth(text_stream& in) {
     const float dy = read_grid_size(in);
+    if (first_row_is_longer(in))
+        diag_print_warning("The rows of the depth file are longer than its first line says",
+                           "  " + quoted_line(in));
     array2<float> depths;
     if (read_field(in, depths) != read_status::ok) stop_at_line(in, "Could not read the depths");
     take_depths(depths);
     set_cell_widths(in, dy);
+    warn_of_surplus(in);
     for (auto* field : {&wave.level_base, &wave.curr_u_base, &wave.curr_v_base})
         field->alloc(wave.ni, wave.nj);
     wave.dry_base.alloc(wave.ni, wave.nj);

@@ -63,6 +63,13 @@ read_status read_list(text_stream& in, long long n, std::vector<float>& values) 
     return reader.status() == read_status::end_of_data ? read_status::end_of_data : read_status::bad_value;
 }
 
+void warn_of_surplus(text_stream& in) {
+    free_reader rest(in);
+    if (has_surplus(rest))
+        diag_print_warning("A file holds more numbers than its first line says; the rest is not read",
+                           "  " + quoted_line(in));
+}
+
 array2<float> field_from_rows(const std::vector<float>& values, int component, int components) {
     array2<float> field(wave.ni, wave.nj);
     std::size_t at = std::size_t(component);

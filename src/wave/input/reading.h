@@ -24,6 +24,9 @@ bool only_blank_lines_left(text_stream& in);
 // Adds n numbers, which begin on a new line, to the list. An empty field is a bad value.
 read_status read_list(text_stream& in, long long n, std::vector<float>& values);
 
+// Warns when numbers are left behind those that the file's first line asks for.
+void warn_of_surplus(text_stream& in);
+
 // A field on the file's grid from its values, top row first; one of the components that each cell has.
 array2<float> field_from_rows(const std::vector<float>& values, int component = 0, int components = 1);
 

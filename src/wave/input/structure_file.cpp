@@ -158,6 +158,7 @@ void wave_read_structures(text_stream& in) {
         if (entry.type != struc_runup && can_stand(entry) && add(entry) > most_structures)
             stop_at_line(in, "More than 4000 structure cells of one kind");
     });
+    warn_of_surplus(in);
     if (wave.irunup >= runup_cells_found && wave.depth_min < -0.01f) {
         find_runup_cells();
         wave_say("*** Automatic Runup trigger ***");
