@@ -211,6 +211,38 @@ TEST(column_rules, waves_run_up_a_listed_beach) {
     }
 }
 
+// Waves of 1 m over a level sea, and from column 20 on a coast 0.5 m high, whose cells are listed.
+void run_up_coast(float sea, const std::function<bool(int j)>& on_coast, const cell_values& depth_beside) {
+    lay_wave_basin({.ni = 30, .nj = 20, .depth = [&](int i, int j) {
+                        return i < 20 ? sea : on_coast(j) ? -0.5f : depth_beside(i, j);
+                    }});
+    wave.irs = 2;
+    for (int i = 20; i <= 30; ++i)
+        for (int j = 1; j <= 20; ++j)
+            if (on_coast(j)) wave.runup_cells.push_back({.cell = {i, j}, .type = struc_runup, .value = 0.5f});
+    march_basin();
+}
+
+TEST(column_rules, run_up_changes_no_depth_but_the_coast_s) {
+    run_up_coast(
+        5, [](int j) { return j <= 8; }, [](int, int j) { return j == 15   ? 0.8f
+                                                                 : j == 18 ? -1.0f
+                                                                           : 5.0f; });
+    EXPECT_GT(wave.tot_depth(20, 4), 0.1f);
+    EXPECT_LE(wave.tot_depth(20, 8), 1.2f);  // not half of the sea's depth beside it
+    EXPECT_EQ(wave.tot_depth(20, 15), 0.8f);
+    EXPECT_EQ(wave.tot_depth(20, 18), wave_land_depth);
+}
+
+TEST(column_rules, waves_feel_no_more_than_the_top_of_a_steep_coast) {
+    for (const float sea : {8.0f, 50.0f, 200.0f}) {
+        run_up_coast(
+            sea, [](int) { return true; }, everywhere(0));
+        EXPECT_NEAR(wave.wv_setup(19, 10), 1, 0.1) << sea;
+        EXPECT_LE(wave.tot_depth(20, 10), 1.2f) << sea;
+    }
+}
+
 TEST(column_rules, mounds_raise_the_water_over_their_crest_and_lee) {
     const struct {
         int type;

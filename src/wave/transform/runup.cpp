@@ -1,5 +1,7 @@
 // Run-up on beaches and structures, and overtopping of bottom mounds. The march can carry waves only through
 // water, so these empirical rules flood the ground in front of it before it gets there.
+#include <limits>
+
 #include "wave/transform/march_state.h"
 #include "wave/transform/stages.h"
 #include "wave/wave_cells.h"
@@ -17,11 +19,13 @@ void set_corners_before(int c, int j, float depth) {
 // The level at the foot of a run-up cell of this height; waves that have just grown are cut back.
 void set_foot_level(int c, int j, float height) {
     constexpr float climb_per_rise = 5;  // as in the surf zone, the level gains a fifth of what the bed does
+    constexpr float most_climb = 5;      // of the wave height: waves feel no more of a steep coast
     constexpr float least_cut_growth = 1.05f, growth_after_cut = 1.1f;  // of the height, in one column
     constexpr float drop_ratio = 2;  // of two depths: where the bed falls away like this, so does the level
     const auto& depth = wave.tot_depth;
     auto &eta = wave.wv_setup, &hs = wave.wv_height_calc;
-    const float rise = (depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height) / climb_per_rise;
+    const float climb = depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height;
+    const float rise = std::min(climb, most_climb * march.runup_hs_mean(j)) / climb_per_rise;
     eta(c, j) = eta(c - 1, j) + rise;
     if (depth(c - 1, j) >= wave_dry_depth && hs(c, j) / hs(c - 1, j) >= least_cut_growth) {
         const float growth = hs(c, j) / hs(c - 1, j);
@@ -52,6 +56,9 @@ float runup_limit(int c, int j) {
            std::max(march.runup_hs_steady(j), std::min(times_mean_height * march.runup_hs_mean(j),
                                                        times_peaked_height * march.runup_hq(j) * by_period));
 }
+
+// Waves carry no more water ashore than they are high, however deep the sea is beside it.
+float swash_depth(int j, float depth) { return std::min(depth, march.runup_hs_mean(j)); }
 
 void wet_cell_ahead(int c, int j, float new_depth) {
     const auto corner = [&](int beside) {
@@ -90,7 +97,8 @@ void run_up(int c, int j, float height) {
     if (2 * eta - freeboard <= wave_no_water) return;
     const bool overflows = eta > freeboard;
     const float new_depth = std::max(
-        wave_dry_depth, overflows ? eta - freeboard : (wave.tot_depth(c, j) + 2 * eta - freeboard) / 2);
+        wave_dry_depth,
+        swash_depth(j, overflows ? eta - freeboard : (wave.tot_depth(c, j) + 2 * eta - freeboard) / 2));
     wet_cell_ahead(c, j, new_depth);
     if (overflows && ground != wave_land_depth && flood_level_ground(c + 2, j, ground, new_depth))
         wave.wv_setup(c, j) = 0.5f * eta;
@@ -100,7 +108,8 @@ void run_up(int c, int j, float height) {
 void join_wet_rows(int c) {
     auto& code = wave.wet_mask;
     for (int j = 2; j < wave.nj_c; ++j)
-        if (code(c, j) >= cell_land_below && code(c, j + 1) >= cell_wet && code(c, j - 1) >= cell_wet)
+        if (code(c, j) >= cell_land_below && code(c, j) < cell_land_behind && code(c, j + 1) >= cell_wet &&
+            code(c, j - 1) >= cell_wet)
             code(c, j) = cell_wet;
 }
 
@@ -124,19 +133,32 @@ void smooth_runup_levels(int c) {
         eta(c, j) = wet(j) || j == 1 || j == wave.nj_c ? mean(j) : (mean(j - 1) + mean(j) + mean(j + 1)) / 3;
 }
 
-// Beside a wet cell of column c the depth is at least the mean of the two neighbours'.
-void spread_runup_depths(int c) {
-    auto& depth = wave.tot_depth;
+// The height of column c's ground over the still water. Land that is no run-up cell is out of reach.
+array1<float> ground_heights(int c) {
+    array1<float> ground(wave.nj_c, std::numeric_limits<float>::max());
+    for (const auto [j, entry] : march.runups(c))
+        ground(j) = wave.runup_cells[entry].value - wave.water_level;
+    for (int j = 1; j <= wave.nj_c; ++j)
+        if (wave.tot_depth(c, j) > wave_no_water) ground(j) = -wave.tot_depth(c, j);
+    return ground;
+}
+
+// The water that has run up into column c evens out between the rows: where there was none, the depth is at
+// least the mean of the two neighbours', if their water is higher than the ground.
+void even_out_runup(int c, const array1<float>& ground) {
     const int rows = wave.nj_c;
+    auto& depth = wave.tot_depth;
     const array1<float> guide = from_inner_rows([&](int j) {
         const float below = depth(c, j - 1), above = depth(c, j + 1);
         return below < wave_no_water ? above / 2 : above < wave_no_water ? below / 2 : (below + above) / 2;
     });
+    const auto surface = [&](int j) { return depth(c, j) > wave_no_water ? ground(j) + depth(c, j) : 0.0f; };
     for (int j = 1; j <= rows; ++j) {
-        const float below = depth(c, j > 1 ? j - 1 : 2), above = depth(c, j < rows ? j + 1 : rows - 1);
-        if (std::max(below, above) <= wave_no_water || guide(j) <= depth(c, j)) continue;
-        depth(c, j) = guide(j);
-        set_corners_before(c, j, (guide(j) + depth(c - 1, j)) / 2);
+        const float highest = std::max(surface(j > 1 ? j - 1 : 2), surface(j < rows ? j + 1 : rows - 1));
+        const float even_depth = swash_depth(j, guide(j));
+        if (ground(j) < -wave_no_water || highest <= ground(j) || even_depth <= depth(c, j)) continue;
+        depth(c, j) = even_depth;
+        set_corners_before(c, j, (even_depth + depth(c - 1, j)) / 2);
     }
 }
 
@@ -199,13 +221,15 @@ void wave_runup(int c) {
         return wave.tot_depth(c, cell.row) <= wave_no_water ||
                0.5f * wave.wv_height_calc(c, cell.row) < wave.tot_depth(c + 1, cell.row);
     });
+    if (reached.empty()) return;
     std::ranges::stable_sort(reached, {}, &listed_cell::row);
+    const array1<float> ground = ground_heights(c + 1);
     for (const auto [j, entry] : reached) run_up(c, j, wave.runup_cells[entry].value);
 
-    if (reached.empty() || wave.nj_c < 3) return;
+    if (wave.nj_c < 3) return;
     join_wet_rows(c + 1);
     smooth_runup_levels(c);
-    spread_runup_depths(c + 1);
+    even_out_runup(c + 1, ground);
 }
 
 void raise_water_on_mounds(int c) {
