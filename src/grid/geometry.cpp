@@ -11,6 +11,10 @@ void require_active_cells() {
     if (grid.ncells < 1) diag_print_error("The grid has no active cells", "  File: " + grid_input_file());
 }
 
+void require_metres() {
+    if (grid.grid_proj.horizontal_units != 2) diag_print_error("Input horizontal units must be meters");
+}
+
 double mean_over_active_cells(const cell_array<float>& values) {
     double sum = 0.0;
     for (int i = 1; i <= grid.ncells; ++i) sum += values(i);

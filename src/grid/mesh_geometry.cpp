@@ -1,4 +1,5 @@
 // The geometry of a mesh: cells and faces as polygons, dummy cells as their mirror images.
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -11,6 +12,19 @@
 namespace kor {
 
 namespace {
+
+// A mesh in degrees whose projection does not say so: its nodes lie within the range of longitudes and
+// latitudes, and taken for metres it would be narrower than its water is deep.
+void refuse_degrees() {
+    const auto [west, east] = std::minmax_element(grid.xnode.begin(), grid.xnode.end());
+    const auto [south, north] = std::minmax_element(grid.ynode.begin(), grid.ynode.end());
+    if (*west < -360.0 || *east > 360.0 || *south < -90.0 || *north > 90.0) return;
+    const float deepest = -*std::min_element(grid.zbnode.begin(), grid.zbnode.end());
+    if (grid.grid_proj.coordinate_system == system_geographic ||
+        std::max(*east - *west, *north - *south) < deepest)
+        diag_print_error("Input horizontal units must be meters",
+                         "  The mesh has its coordinates in degrees");
+}
 
 // Works from a point near the cells: what is stored in 4 bytes then keeps its digits. A node that belongs to
 // no cell may lie anywhere.
@@ -118,6 +132,8 @@ void find_extended_stencil(int i) {
 
 void grid_geometry() {
     require_active_cells();
+    require_metres();
+    refuse_degrees();
     alloc_geometry();
     const int n = grid.ncells_total;
     for (auto* values : {&grid.x, &grid.y, &grid.zb}) values->alloc(n);

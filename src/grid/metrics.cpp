@@ -126,7 +126,7 @@ void describe_projection() {
 }  // namespace
 
 void grid_metrics() {
-    if (grid.grid_proj.horizontal_units != 2) diag_print_error("Input horizontal units must be meters");
+    require_metres();
     require_active_cells();
     alloc_geometry();
     grid.xrel = grid.x;

@@ -18,12 +18,12 @@ const std::string small_mesh = R"(MESH2D
 E4Q 1 1 2 5 4 7
 E3T 2 2 3 6 7
 E3T 3 2 6 5 7
-ND 1 0 0 1
-ND 2 1 0 2
-ND 3 2 0 3
-ND 4 0 1 4
-ND 5 1 1 5
-ND 6 2 1 6
+ND 1 0 0 0.1
+ND 2 1 0 0.2
+ND 3 2 0 0.3
+ND 4 0 1 0.4
+ND 5 1 1 0.5
+ND 6 2 1 0.6
 NS 1 2 -3 1
 )";
 
@@ -54,7 +54,7 @@ TEST(MeshGrid, ConnectsCellsAndClosesTheOutline) {
     ASSERT_EQ(grid.nodestrings.size(), 1u);
     EXPECT_EQ(grid.nodestrings[0].nodes, (std::vector<int>{1, 2, 3}));
 
-    EXPECT_FLOAT_EQ(grid.zb(1), -3.0f);
+    EXPECT_FLOAT_EQ(grid.zb(1), -0.3f);
     EXPECT_FLOAT_EQ(grid.areap(1), 1.0f);
     EXPECT_FLOAT_EQ(grid.x(1), 0.5f);
     EXPECT_FLOAT_EQ(grid.fny(1, 1), -1.0f);
@@ -149,9 +149,9 @@ TEST(MeshGrid, BadFilesStopWithFileAndLine) {
     const temp_folder folder;
     const std::pair<std::string, const char*> cases[] = {
         {changed("ND 4 0 1", "ND 4 0 l"), "line 8"},
-        {changed("ND 6 2 1 6", "ND 6 2 1"), "line 10"},
-        {changed("ND 6 2 1 6", "ND 6,2,1,,"), "line 10"},
-        {changed("ND 6 2 1 6", "ND 6 2 1 1e60"), "line 10"},
+        {changed("ND 6 2 1 0.6", "ND 6 2 1"), "line 10"},
+        {changed("ND 6 2 1 0.6", "ND 6,2,1,,"), "line 10"},
+        {changed("ND 6 2 1 0.6", "ND 6 2 1 1e60"), "line 10"},
         {changed("-3 1", "-2147483648"), "line 11"},
         {changed("ND 6", "ND 7"), "line 10"},
         {changed("ND 6", "ND 0"), "line 10"},
@@ -179,6 +179,27 @@ TEST(MeshGrid, BadFilesStopWithFileAndLine) {
     }
     grid.grid_file = "absent.2dm";
     EXPECT_NE(fatal_message(read_grid_2dm).find("Could not open 2dm file:\nabsent.2dm"), std::string::npos);
+}
+
+TEST(MeshGrid, CoordinatesMustBeInMetres) {
+    const temp_folder folder;
+    const auto message = [&] {
+        return fatal_message([&] {
+            read_grid_2dm();
+            grid_geometry();
+        });
+    };
+    read_mesh(folder, small_mesh);
+    for (const int feet_or_degrees : {1, 4}) {
+        grid.grid_proj.horizontal_units = feet_or_degrees;
+        EXPECT_EQ(message(), "Input horizontal units must be meters\n");
+    }
+    grid.grid_proj = {.coordinate_system = system_geographic};
+    EXPECT_NE(message().find("in degrees"), std::string::npos);
+    // Without a word of it, two degrees of a sea 30 m deep are no basin of two metres.
+    EXPECT_NE(
+        fatal_message([&] { read_mesh(folder, changed("ND 6 2 1 0.6", "ND 6 2 1 30")); }).find("in degrees"),
+        std::string::npos);
 }
 
 TEST(MeshGrid, LongNodestringsRunOverLines) {
