@@ -38,15 +38,19 @@ void fill_column(array2<float>& field, int c, float value) {
 }
 
 TEST(column_rules, heights_grow_only_so_much_from_column_to_column) {
+    // The ebb begins within the column; at 3.9 m/s it would block these waves.
     const struct {
-        float wind, depth_before, before, solved, limited;
-    } cases[] = {{0, 10, 1, 1.2f, 1.149f},     {0, 10, 1, 1.1f, 1.1f},   {0, 10, 0.3f, 0.9f, 0.9f},
-                 {5, 10, 1, 1.4f, 1.4f},       {5, 10, 1, 1.6f, 1.414f}, {5, -1, 0, 0.8f, 0.707f},
-                 {5, 10, 0.001f, 0.1f, 0.017f}};
+        float wind, depth_before, before, solved, limited, ebb = 0;
+    } cases[] = {
+        {0, 10, 1, 1.2f, 1.149f},        {0, 10, 1, 1.1f, 1.1f},         {0, 10, 0.3f, 0.9f, 0.9f},
+        {5, 10, 1, 1.4f, 1.4f},          {5, 10, 1, 1.6f, 1.414f},       {5, -1, 0, 0.8f, 0.707f},
+        {5, 10, 0.001f, 0.1f, 0.017f},   {0, 10, 1, 1.4f, 1.4f, 1.0f},   {0, 10, 1, 1.4f, 1.149f, 3.5f},
+        {0, 10, 1, 1.4f, 1.149f, 0.01f}, {0, 10, 1, 1.4f, 1.149f, -1.0f}};
     for (const auto& c : cases) {
         start_column({.hs = c.solved}, [&] { wave.wind_speed = c.wind; });
         wave.tot_depth(4, 5) = c.depth_before;
         wave.wv_height_calc(4, 5) = c.before;
+        wave.curr_u_face(6, 5) = wave.curr_u_face(6, 6) = -c.ebb;
         correct_column(5, 1);
         EXPECT_NEAR(spectrum_height(5), c.limited, 5e-4) << c.solved;
         EXPECT_NEAR(height_of(march.e_col(5)), c.limited, 5e-4);

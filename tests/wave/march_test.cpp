@@ -277,6 +277,52 @@ TEST(march, long_steps_give_what_single_columns_give) {
     EXPECT_NEAR(behind_reef(31), behind_reef(32), 0.01);
 }
 
+TEST(march, long_steps_see_an_ebb) {
+    const auto ebb = [](float speed, int first, int last, int rise) -> cell_values {
+        return [=](int i, int) {
+            return i > last ? 0.0f : -speed * std::clamp(float(i - first + 1) / float(rise), 0.0f, 1.0f);
+        };
+    };
+    const struct {
+        const char* name;
+        cell_values u;
+    } cases[] = {{"100 m wide", ebb(0.8f, 33, 34, 1)},
+                 {"as wide, elsewhere", ebb(0.8f, 35, 36, 1)},
+                 {"that blocks the waves", ebb(3, 12, 60, 20)}};
+    for (const auto& c : cases) {
+        const auto heights = [&](bool every_column) {
+            lay_wave_basin({.ni = 60,
+                            .nj = 3,
+                            .cell = 50,
+                            .depth = everywhere(30),
+                            .u = c.u,
+                            .hs = 1.5f,
+                            .frequencies = {0.25f}});
+            if (every_column) wave.struc_col_min = 1;
+            march_basin();
+            return wave.wv_height_calc;
+        };
+        const array2<float> long_steps = heights(false), single_columns = heights(true);
+        for (int i = 1; i <= 60; ++i)
+            EXPECT_NEAR(long_steps(i, 2), single_columns(i, 2), 0.03) << c.name << " " << i;
+    }
+}
+
+TEST(march, the_sharp_edge_of_an_ebb_raises_waves_as_action_is_conserved) {
+    const float blocking = g_wave * 8 / (8 * wave_pi);
+    for (float share : {0.4f, 0.8f}) {
+        const float speed = share * blocking;
+        lay_wave_basin({.depth = everywhere(10),
+                        .u = [=](int i, int) { return i < 10 ? 0 : -speed; },
+                        .hs = 0.5f,
+                        .frequencies = {0.125f}});
+        march_basin();
+        const linear_wave still(10, 8), moving(10, 8, -speed);
+        const double expected = 0.5 * std::sqrt(still.cg / still.sigma * moving.sigma / (moving.cg - speed));
+        EXPECT_NEAR(height(15, 5) / expected, 1, 0.02) << share;
+    }
+}
+
 // Land in a side row does not end the long steps, so the march back follows straight on one.
 TEST(march, reflected_waves_take_single_steps_after_long_ones) {
     const auto reflected_share = [](bool every_column) {

@@ -74,11 +74,12 @@ wave_breaking breaking_over_step(breaking_row row) {
 }
 
 // What the waves bring into a row from the higher ones beside it.
-float gain_from_beside(const column_segment& segment, int j, float dy, const mean_wave& mean) {
+float gain_from_beside(const column_geometry& column, const column_segment& segment, int j,
+                       const mean_wave& mean) {
     const int beside = mean.across > 0 ? j - 1 : j + 1;
     if (beside < segment.js || beside > segment.je) return 0;
-    const float rise = squared(march.row_hs(beside)) - squared(march.row_hs(j));
-    return std::max(rise, 0.0f) / 2 * std::abs(mean.across) / dy;
+    const float rise = squared(column.rows(beside).upstream_hs) - squared(march.row_hs(j));
+    return std::max(rise, 0.0f) / 2 * std::abs(mean.across) / column.rows(j).dy;
 }
 
 }  // namespace
@@ -139,7 +140,7 @@ void find_breaking(column_geometry& column) {
             const wave_breaking breaking = breaking_over_step(
                 {.mean = mean,
                  .hs = march.row_hs(j),
-                 .gain_from_beside = gain_from_beside(segment, j, row.dy, mean),
+                 .gain_from_beside = gain_from_beside(column, segment, j, mean),
                  .u = row.cell.u,
                  .v = row.cell.v,
                  .sheltered = !forward || row.code >= cell_land_behind_below,

@@ -30,7 +30,16 @@ void limit_second_pass(int i) {
             scale_row_to(j, 0.01f * squared(depth(i, j)));
 }
 
+// The edge of an ebb raises the waves within a column. Near blocking their height has no such reason.
+bool enters_ebb(int i, int j) {
+    constexpr float near_blocking = 0.81f;
+    const float theta = march.row_wave_dir(j), opposing = face_current(i, j).against(theta);
+    return opposing - face_current(i - 1, j).against(theta) > same_current &&
+           opposing < near_blocking * blocking_speed();
+}
+
 void limit_growth_in_calm(int i, int j) {
+    if (enters_ebb(i, j)) return;
     const float hs = height_of(march.e_col(j)), before = wave.wv_height_calc(i - 1, j);
     if (hs >= 0.5f && before >= 0.5f && hs / before >= 1.15f) scale_row_to(j, 1.32f * energy_of(before));
 }

@@ -110,22 +110,39 @@ bool has_obstacle(int i) {
 }
 
 // The side rows count only where there are no others.
-bool is_deep(int i, float least_depth) {
+template <class Test>
+bool holds_in_all_rows(const Test& test) {
     const int side = wave.nj_c > 2 ? 1 : 0;
     for (int j = 1 + side; j <= wave.nj_c - side; ++j)
-        if (wave.wet_mask(i, j) == cell_blocked || wave.tot_depth(i, j) < least_depth) return false;
+        if (!test(j)) return false;
     return true;
+}
+
+bool is_deep(int i, float least_depth) {
+    return holds_in_all_rows(
+        [=](int j) { return wave.wet_mask(i, j) != cell_blocked && wave.tot_depth(i, j) >= least_depth; });
+}
+
+// Whether a step from column `start` may span column i: it has the same current, and one in which the waves
+// do not change much over a column.
+bool has_current_of(int start, int i) {
+    const float strong = 0.4f * blocking_speed();
+    return holds_in_all_rows([=](int j) {
+        const face_current before(start, j), here(i, j);
+        return std::hypot(here.u - before.u, here.v - before.v) <= same_current &&
+               here.against(march.row_wave_dir(j)) <= strong;
+    });
 }
 
 constexpr float longest_step = 250.0f;  // m
 
-// How many of the columns after column i, up to `most`, are so deep and lie before the first structure; at
-// least one, which is then solved by itself.
+// How many of the columns after column i, up to `most`, are so deep, have its current and lie before the
+// first structure; at least one, which is then solved by itself.
 int deep_columns_ahead(int i, float least_depth, int most) {
     const int last = std::min({wave.ni_c, wave.struc_col_min - 1, i + most});
+    const auto belongs = [=](int c) { return is_deep(c, least_depth) && has_current_of(i, c); };
     int count = 0;
-    for (float length = 0; length <= longest_step && i + count < last && is_deep(i + count + 1, least_depth);
-         ++count)
+    for (float length = 0; length <= longest_step && i + count < last && belongs(i + count + 1); ++count)
         length += wave.dx_c(i + count);
     return std::max(count, 1);
 }

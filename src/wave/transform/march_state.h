@@ -82,6 +82,20 @@ struct march_state {
 };
 inline march_state march;
 
+// Currents that differ by less are the same to the march, m/s.
+inline constexpr float same_current = 0.1f;
+// Of a current that stops the waves of the incident peak in deep water, m/s
+inline float blocking_speed() { return g_wave * wave.wave_tp / (8 * wave_pi); }
+// At a cell's shoreward face, to which its waves belong
+struct face_current {
+    face_current(int c, int j)
+        : u((wave.curr_u_face(c + 1, j) + wave.curr_u_face(c + 1, j + 1)) / 2),
+          v((wave.curr_v_face(c + 1, j) + wave.curr_v_face(c + 1, j + 1)) / 2) {}
+    float against(float theta) const { return -(u * std::cos(theta) + v * std::sin(theta)); }
+
+    float u, v;  // m/s
+};
+
 inline float height_of(float energy) { return wave.hs_factor * std::sqrt(energy); }
 inline float energy_of(float height) { return squared(height / wave.hs_factor); }
 
