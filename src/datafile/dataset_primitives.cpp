@@ -377,6 +377,13 @@ zl_id zlpGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, ex
 
 // ---- Reads that are more than a pattern
 
+H5T_class_t zlpNumberClass(zl_id group, const std::string& name) {
+    const quiet_errors quiet;
+    open_dataset dataset;
+    dataset.open(group, name);
+    return dataset.stored_class == H5T_INTEGER ? H5T_INTEGER : H5T_FLOAT;
+}
+
 zl_id zlpReadDset1D(zl_id group, const std::string& name, int n, H5T_class_t required, zl_id memory_type,
                     void* values) {
     open_dataset dataset;

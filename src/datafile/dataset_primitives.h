@@ -151,6 +151,8 @@ zl_id zlpGetSimpleDataspaceInfoFromName(zl_id group, const std::string& name, ex
 
 // ---- Whole datasets
 
+// That of a dataset of whole numbers, else that of reals: with it, a read takes both.
+H5T_class_t zlpNumberClass(zl_id group, const std::string& name);
 // The class is checked by its own code; used for properties.
 zl_id zlpReadDset1D(zl_id group, const std::string& name, int n, H5T_class_t required, zl_id memory_type,
                     void* values);

@@ -299,6 +299,15 @@ zl_id zlReadVectorValuesTimestepDoublePortion(zl_id dataset, int timestep, int f
     return read_timestep(dataset, vector, timestep, first, n, c, values);
 }
 
+zl_id zlReadNumbersTimestep(zl_id dataset, int timestep, int n, int c, float* values) {
+    const dataset_kind& kind = c == 1 ? scalar : vector;
+    const H5T_class_t stored = zlpNumberClass(dataset, "Values");
+    if (stored == H5T_FLOAT || is_sparse(dataset) || !is_of_kind(dataset, kind))
+        return read_timestep(dataset, kind, timestep, 1, n, c, values);
+    return read_blocks(dataset, "Values", {block_of(kind, timestep, 1, 1, n, c)}, stored,
+                       native_type<float>(), values);
+}
+
 // ---- Points over time
 
 zl_id zlReadScalarValuesAtIndex(zl_id dataset, int index, int first_step, int steps, float* values) {

@@ -109,6 +109,8 @@ zl_id zlReadVectorValuesTimestepFloatPortion(zl_id dataset, int timestep, int fi
                                              float* values);
 zl_id zlReadVectorValuesTimestepDoublePortion(zl_id dataset, int timestep, int first, int n, int c,
                                               double* values);
+// n values of c components (1 in a scalar). Whole numbers may stand in place of the reals: users write both.
+zl_id zlReadNumbersTimestep(zl_id dataset, int timestep, int n, int c, float* values);
 
 // One point over several steps, or several points, step by step.
 zl_id zlReadScalarValuesAtIndex(zl_id dataset, int index, int first_step, int steps, float* values);
@@ -177,6 +179,7 @@ inline constexpr model_call<zlReadScalarValuesTimestep> zelb_read_scalar_values_
 inline constexpr model_call<zlReadScalarValuesAtIndex> zelb_read_scalar_values_at_index{};
 inline constexpr model_call<zlReadScalarValuesAtIndices> zelb_read_scalar_values_at_indices{};
 inline constexpr model_call<zlReadVectorValuesTimestep> zelb_read_vector_values_timestep{};
+inline constexpr model_call<zlReadNumbersTimestep> zelb_read_numbers_timestep{};
 inline constexpr model_call<zlReadVectorValuesAtIndex> zelb_read_vector_values_at_index{};
 
 // All times of a dataset; empty when they cannot be read.

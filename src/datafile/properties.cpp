@@ -135,6 +135,9 @@ zl_id zlReadFloatProperty(zl_id group, const std::string& name, int n, float* va
 zl_id zlReadDoubleProperty(zl_id group, const std::string& name, int n, double* values) {
     return read_values(group, name, n, values);
 }
+zl_id zlReadNumbersProperty(zl_id group, const std::string& name, int n, float* values) {
+    return zlpReadDset1D(group, name, n, zlpNumberClass(group, name), native_type<float>(), values);
+}
 
 zl_id zlReadStringProperty(zl_id group, const std::string& name, int n, int length,
                            std::vector<std::string>& texts) {

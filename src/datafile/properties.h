@@ -42,6 +42,8 @@ zl_id zlReadIntProperty(zl_id group, const std::string& name, int n, int* values
 zl_id zlReadUintProperty(zl_id group, const std::string& name, int n, unsigned* values);
 zl_id zlReadFloatProperty(zl_id group, const std::string& name, int n, float* values);
 zl_id zlReadDoubleProperty(zl_id group, const std::string& name, int n, double* values);
+// Reals, in whose place there may be whole numbers: users write both.
+zl_id zlReadNumbersProperty(zl_id group, const std::string& name, int n, float* values);
 // `length` is the room for one text and must not be below the stored size.
 zl_id zlReadStringProperty(zl_id group, const std::string& name, int n, int length,
                            std::vector<std::string>& texts);
@@ -61,6 +63,7 @@ inline constexpr model_call<zlGetPropertyType> zelb_get_property_type{};
 inline constexpr model_call<zlReadIntProperty> zelb_read_int_property{};
 inline constexpr model_call<zlReadFloatProperty> zelb_read_float_property{};
 inline constexpr model_call<zlReadDoubleProperty> zelb_read_double_property{};
+inline constexpr model_call<zlReadNumbersProperty> zelb_read_numbers_property{};
 inline constexpr model_call<zlReadStringProperty> zelb_read_string_property{};
 
 }  // namespace kor

@@ -82,24 +82,25 @@ void check_active_cells() {
 std::string group_to_last(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 std::string group_to_first(const std::string& path) { return path.substr(0, path.find('/') + 1); }
 
-// Reads the grid file; whatever is missing in it stops the run.
+// Reads the grid file or one that goes with it; whatever is missing in it stops the run.
 class grid_file_reader {
   public:
-    explicit grid_file_reader(const std::string& name) : name_(name) {
+    explicit grid_file_reader(const std::string& name, const std::string& kind = "grid file")
+        : name_(name), kind_(kind) {
         zelb_open_file(name, zelb_read_only, file_, status_);
-        if (status_ < 0) diag_print_error("Could not open grid file: ", name);
+        if (status_ < 0) diag_print_error("Could not open " + kind + ": ", name);
     }
     std::vector<int> int_property(const std::string& group_path, const std::string& name) {
         return property<int>(group_path, name, zelb_read_int_property);
     }
     std::vector<float> float_property(const std::string& group_path, const std::string& name) {
-        return property<float>(group_path, name, zelb_read_float_property);
+        return property<float>(group_path, name, zelb_read_numbers_property);
     }
     std::vector<float> first_step(const std::string& path, int n) {
         zl_group group;
         open(path, group);
         std::vector<float> values(n);
-        zelb_read_scalar_values_timestep(group, 1, n, values, status_);
+        zelb_read_numbers_timestep(group, 1, n, 1, values, status_);
         require(path, "");
         return values;
     }
@@ -107,7 +108,7 @@ class grid_file_reader {
   private:
     void require(const std::string& group_path, const std::string& name) const {
         if (status_ < 0)
-            diag_print_error("Could not read from grid file: ", "  File: " + name_,
+            diag_print_error("Could not read from " + kind_ + ": ", "  File: " + name_,
                              "  Path: " + group_path + name);
     }
     void open(const std::string& path, zl_group& group) {
@@ -127,7 +128,7 @@ class grid_file_reader {
         return values;
     }
 
-    std::string name_;
+    std::string name_, kind_;
     zl_file file_;
     zl_id status_ = 0;
 };
@@ -164,20 +165,20 @@ void grid_read_lats() {
     if (grid.grid_type == grid_mesh)
         diag_print_error("Cell latitudes cannot be read on a mesh grid",
                          "  Give the latitude with the card AVERAGE_LATITUDE");
-    std::vector<float> values(grid.ncells_file);
-    zl_file file;
-    zl_group group;
-    zl_id status = 0;
-    zelb_open_file(grid.lat_file, zelb_read_only, file, status);
-    if (status >= 0) zelb_open_group(file, group_to_last(grid.lat_path), group, status);
-    if (status >= 0) zelb_read_float_property(group, "Lats", grid.ncells_file, values, status);
-    if (status < 0) {
-        console_line("Error reading all Latitudes - setting latitude to zero.");
-        grid.cell_lat.fill(0.0f);
-        return;
-    }
+    std::vector<float> values =
+        grid_file_reader(grid.lat_file, "latitude file").float_property(group_to_last(grid.lat_path), "Lats");
+    const auto refuse = [](const std::string& reason) {
+        diag_print_error("Invalid cell latitudes", "  File: " + grid.lat_file, "  Path: " + grid.lat_path,
+                         "  " + reason);
+    };
+    if (int(values.size()) != grid.ncells_file)
+        refuse("There are " + std::to_string(values.size()) + " values for " +
+               std::to_string(grid.ncells_file) + " cells");
     if (values.size() > 1) values[0] = values[1];
     grid_full2active_scal(values, grid.cell_lat);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (!(std::abs(grid.cell_lat(i)) <= 90.0f))
+            refuse("Cell " + std::to_string(grid_input_number(i)) + " has " + free_form(grid.cell_lat(i)));
 }
 
 void grid_settle_latitude() {

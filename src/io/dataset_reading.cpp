@@ -1,7 +1,9 @@
 // Reads steps of datasets onto the cells. All readers take the same road; a table settles which of their
 // failures stop the run and what they say.
+#include <cmath>
 #include <vector>
 
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
 #include "datafile/zelb.h"
@@ -109,11 +111,8 @@ dset_status read_step(const reader_rules& rules, const std::string& file, const 
     result.values.assign(std::size_t(rules.components) * grid.ncells_file, missing);
     if (step < 1 || (counted && step > result.nsteps))
         status = zl_no_values;
-    else if (rules.components == 1)
-        zelb_read_scalar_values_timestep(dataset, step, grid.ncells_file, result.values, status);
     else
-        zelb_read_vector_values_timestep(dataset, step, grid.ncells_file, rules.components, result.values,
-                                         status);
+        zelb_read_numbers_timestep(dataset, step, grid.ncells_file, rules.components, result.values, status);
     if (status < 0) return failed(rules.no_values, dset_unreadable);
 
     if (rules.no_time.action != say_nothing && !read_time(dataset, step, result.nsteps, result.time))
@@ -183,9 +182,10 @@ void dset_read_scalar(const std::string& file, const std::string& path, cell_arr
 void dset_read_complete_scalar(const std::string& file, const std::string& path, cell_array<float>& values) {
     dset_read_scalar(file, path, values);
     for (int i = 1; i <= grid.ncells; ++i)
-        if (values(i) == missing)
-            diag_print_error("Dataset without a value (-999) at an active cell", "  File: " + trimmed(file),
-                             "  Path: " + trimmed(path), "  Cell: " + std::to_string(grid_input_number(i)));
+        if (values(i) == missing || !std::isfinite(values(i)))
+            diag_print_error("Dataset without a value (" + free_form(values(i)) + ") at an active cell",
+                             "  File: " + trimmed(file), "  Path: " + trimmed(path),
+                             "  Cell: " + std::to_string(grid_input_number(i)));
 }
 
 void dset_read_vector(const std::string& file, const std::string& path, cell_array<float>& u,
@@ -223,8 +223,13 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
     if (status >= 0) zelb_open_group(data, path, group, status);
     if (status >= 0) zelb_get_property_number(group, name, n, status);
     array1<float> values(status >= 0 ? n : 0);
-    if (!values.empty()) zelb_read_float_property(group, name, n, values, status);
+    if (!values.empty()) zelb_read_numbers_property(group, name, n, values, status);
     if (status < 0) values.release();
+    for (int k = 1; k <= values.extent(); ++k)
+        if (!std::isfinite(values(k)))
+            diag_print_error("An array holds what is no number (" + free_form(values(k)) + ")",
+                             "  File: " + trimmed(file), "  Path: " + trimmed(path) + "/" + name,
+                             "  Position: " + std::to_string(k));
     return values;
 }
 

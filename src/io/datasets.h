@@ -19,7 +19,8 @@ void dset_read_scalar(const std::string& file, const std::string& path, cell_arr
 void dset_read_vector(const std::string& file, const std::string& path, cell_array<float>& u,
                       cell_array<float>& v);
 
-// The same for a quantity that every active cell needs: the null value -999 at one of them stops the run.
+// The same for a quantity that every active cell needs: the null value -999, or what is no number, at one of
+// them stops the run.
 void dset_read_complete_scalar(const std::string& file, const std::string& path, cell_array<float>& values);
 
 // The others return one of these codes; with a negative one all their results are as they were.
@@ -39,7 +40,7 @@ dset_status dset_read_scalar_last(const std::string& file, const std::string& pa
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,
                                   cell_array<float>& u, cell_array<float>& v, double& reftime, float& time);
 
-// A series stored as an array of a group; empty when there is none.
+// A series stored as an array of a group; empty when there is none. What is no number stops the run.
 array1<float> dset_read_real_property(const std::string& file, const std::string& path,
                                       const std::string& name);
 // Stops the run: a boundary needs the dataset named by the label.

@@ -82,6 +82,7 @@ TEST_F(properties, refused_reads_leave_the_values_alone) {
     EXPECT_EQ(zlReadIntProperty(file, "ints", 10, ints.data()), zl_wrong_object);
     EXPECT_EQ(zlReadIntProperty(file, "float", 1, ints.data()), zl_wrong_class);
     EXPECT_EQ(zlReadFloatProperty(file, "ints", 12, &single), zl_wrong_class);
+    EXPECT_EQ(zlReadNumbersProperty(file, "ints", 11, &single), zl_wrong_object);
     EXPECT_LT(zlReadIntProperty(file, "missing", 1, ints.data()), 0);
     EXPECT_EQ(ints, std::vector<int>(12, 7));
     EXPECT_EQ(zlReadDoubleProperty(file, "float", 1, &twice), 0);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 
 #include "base/fixed_text.h"
 #include "datafile/zelb.h"
@@ -98,26 +99,42 @@ TEST_F(CartesianGrid, MovesValuesBetweenTheTwoOrders) {
     EXPECT_TRUE(refused(46));
 }
 
-TEST_F(CartesianGrid, ReadsLatitudes) {
+TEST_F(CartesianGrid, ReadsLatitudesOrStops) {
+    std::vector<float> lats(12);
+    std::iota(lats.begin(), lats.end(), 30.0f);
+    const std::vector<int> whole(lats.begin(), lats.end());
+    std::vector<float> gap = lats;
+    gap[6] = NAN;
     {
         zl_file data;
-        zl_group properties;
-        std::vector<float> lats(12);
-        for (int n = 0; n < 12; ++n) lats[n] = 30.0f + float(n);
-        ASSERT_GE(zlCreateFile(folder.file("mp.h5"), data.out(), true), 0);
-        ASSERT_GE(zlCreatePropertyGroup(data, properties.out()), 0);
-        ASSERT_GE(zlWriteFloatProperty(properties, "Lats", 12, lats.data(), -1), 0);
+        zlCreateFile(folder.file("mp.h5"), data.out(), true);
+        const auto write = [&](const std::string& name, auto writer, const auto& values, int n) {
+            zl_group group;
+            zlCreateGenericGroup(data, name, group.out());
+            ASSERT_GE(writer(group, "Lats", n, values.data(), -1), 0);
+        };
+        write("reals", zlWriteFloatProperty, lats, 12);
+        write("whole", zlWriteIntProperty, whole, 12);
+        write("few", zlWriteFloatProperty, lats, 11);
+        write("gap", zlWriteFloatProperty, gap, 12);
     }
     grid.lat_file = folder.file("mp.h5");
-    grid.lat_path = "PROPERTIES/Lats";
-    grid.cell_lat.alloc(grid.ncells_total, -1.0f);
-    grid_read_lats();
-    EXPECT_FLOAT_EQ(grid.cell_lat(1), 31.0f) << "the first value is replaced by the second";
-    EXPECT_FLOAT_EQ(grid.cell_lat(5), 36.0f);
-    EXPECT_FLOAT_EQ(grid.cell_lat(11), -1.0f);
-    grid.lat_path = "absent/Lats";
-    grid_read_lats();
-    EXPECT_FLOAT_EQ(grid.cell_lat(5), 0.0f);
+    for (const char* path : {"reals/Lats", "whole/Lats"}) {
+        grid.lat_path = path;
+        grid.cell_lat.alloc(grid.ncells_total, -1.0f);
+        grid_read_lats();
+        EXPECT_FLOAT_EQ(grid.cell_lat(1), 31.0f) << "the first value is replaced by the second";
+        EXPECT_FLOAT_EQ(grid.cell_lat(5), 36.0f);
+        EXPECT_FLOAT_EQ(grid.cell_lat(11), -1.0f);
+    }
+    for (const auto& [path, reason] : {std::pair{"absent/Lats", "Could not read from latitude file"},
+                                       {"few/Lats", "11 values for 12 cells"},
+                                       {"gap/Lats", "Cell 7 has nan"}}) {
+        grid.lat_path = path;
+        const std::string message = fatal_message(grid_read_lats);
+        EXPECT_NE(message.find(reason), message.npos) << message;
+        EXPECT_NE(message.find(grid.lat_file + "\n  Path: " + std::string(path).substr(0, 3)), message.npos) << message;
+    }
     grid.grid_type = grid_mesh;
     EXPECT_NE(fatal_message(grid_read_lats).find("AVERAGE_LATITUDE"), std::string::npos);
 }

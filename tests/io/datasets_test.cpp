@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "datafile/plain_hdf5.h"
 #include "datafile/zelb.h"
@@ -222,6 +223,36 @@ TEST_F(Datasets, CellsThatASparseStepLeavesOutHaveNoValue) {
     EXPECT_EQ(found(2), 1.5f);
 }
 
+TEST_F(Datasets, WholeNumbersAreNumbers) {
+    const std::vector<long long> whole(grid.ncells_file * 2, 3), hours = {0, 6};
+    {
+        zl_file data;
+        zl_group group;
+        ASSERT_GE(zlCreateFile(file, data.out(), true), 0);
+        ASSERT_GT(zlCreateScalarDataset(data, "Level", "m", "Hours", 0, group.out()), 0);
+        write_plain(group, "Values", H5T_NATIVE_LLONG, {1, hsize_t(grid.ncells_file)}, whole.data());
+        write_plain(group, "Times", H5T_NATIVE_LLONG, {2}, hours.data());
+        ASSERT_GT(zlCreateVectorDataset(data, "Current", "m/s", "Hours", 0, group.out()), 0);
+        write_plain(group, "Values", H5T_NATIVE_LLONG, {1, hsize_t(grid.ncells_file), 2}, whole.data());
+    }
+    dset_read_scalar(file, "Level", found);
+    EXPECT_EQ(found(2), 3.0f);
+    dset_read_vector(file, "Current", found, found2);
+    EXPECT_EQ(found2(grid.ncells), 3.0f);
+    const array1<float> times = dset_read_real_property(file, "Level", "Times");
+    EXPECT_TRUE(times.extent() == 2 && times(2) == 6.0f);
+}
+
+TEST_F(Datasets, ACellWithoutANumberIsNamed) {
+    for (const auto& [value, shown] : {std::pair{NAN, "(nan)"}, {-999.0f, "(-999)"}}) {
+        a(2) = value;
+        dset_write_scalar(file, "", shown, a, "none", 0.0f, all_cells);
+        EXPECT_EQ(fatal_message([&] { dset_read_complete_scalar(file, shown, found); }),
+                  std::string("Dataset without a value ") + shown + " at an active cell\n" + place(shown) +
+                      "  Cell: 2\n");
+    }
+}
+
 TEST_F(Datasets, PropertySeries) {
     {
         zl_file data;
@@ -230,7 +261,11 @@ TEST_F(Datasets, PropertySeries) {
         zlCreateGenericGroup(data, "Bnd", group.out());
         const float flow[] = {1.5f, 2.5f, 3.5f};
         ASSERT_GE(zlWriteFloatProperty(group, "Flow", 3, flow, -1), 0);
+        const float gap[] = {1.5f, NAN};
+        ASSERT_GE(zlWriteFloatProperty(group, "Gap", 2, gap, -1), 0);
     }
+    EXPECT_EQ(fatal_message([&] { dset_read_real_property(file, "Bnd", "Gap"); }),
+              "An array holds what is no number (nan)\n" + place("Bnd/Gap") + "  Position: 2\n");
     const array1<float> series = dset_read_real_property(file, "Bnd ", "Flow ");
     ASSERT_EQ(series.extent(), 3);
     EXPECT_EQ(series(3), 3.5f);

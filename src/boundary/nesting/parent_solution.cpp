@@ -99,10 +99,8 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
     std::vector<double> times(nsteps);
     std::vector<float> step(ncomponents * ncells);  // the components side by side for every cell
     zelb_read_dataset_times(dataset, nsteps, times, status);
-    if (status >= 0 && ncomponents == 1)
-        zelb_read_scalar_values_timestep(dataset, series.nread, ncells, step, status);
-    else if (status >= 0)
-        zelb_read_vector_values_timestep(dataset, series.nread, ncells, int(ncomponents), step, status);
+    if (status >= 0)
+        zelb_read_numbers_timestep(dataset, series.nread, ncells, int(ncomponents), step, status);
     if (status < 0) bnd_dataset_not_found(series.file, series.path, series.label);
     for (std::size_t c = 0; c < ncomponents; ++c) {
         const std::span<float> values = buffered(series, c, column);

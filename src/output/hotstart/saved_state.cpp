@@ -70,7 +70,8 @@ bool saved_state::find(const std::string& name) {
 void saved_state::take(const cell_array<float>& stored, cell_array<float>& values, gaps rule) const {
     if (!std::isfinite(time_)) refuse("Its time is not a number");
     for (int i = 1; i <= grid.ncells; ++i) {
-        if (!std::isfinite(stored(i))) refuse("A value is not a number");
+        if (!std::isfinite(stored(i)))
+            refuse("The value of cell " + free_form(grid_input_number(i)) + " is not a number");
         if (stored(i) == no_value && rule == no_gaps) refuse("An active cell of this grid has no value");
         if (stored(i) != no_value || rule == gaps_count) values(i) = stored(i);
     }
