@@ -1,8 +1,11 @@
 // A wind and an atmospheric pressure that are the same everywhere, each from a series in time. Such a
 // pressure has no gradient: it only raises or lowers the sea beyond the boundaries.
+#include <algorithm>
+
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"
+#include "forcing/air_pressure.h"
 #include "forcing/forcing.h"
 #include "forcing/wind_series.h"
 #include "forcing/wind_stress.h"
@@ -32,7 +35,7 @@ wind_series read_wind_curve() {
 
 void wind_curve_read() {
     const wind_series series = read_wind_curve();
-    warn_if_begins_after_run(series.time(1), wind.wind_file);
+    check_wind_span(series, wind.wind_file);
     wind.nwind_curve = series.time.extent();
     wind.wind_curve_t = series.time;
     wind_components(series, wind.wind_factor * wind_height_adjust(wind.anemometer_height), wind.wind_curve_x,
@@ -40,7 +43,7 @@ void wind_curve_read() {
 }
 
 void pres_curve_read() {
-    const std::string& file = wind.pres_file = beside_card_file(wind.pres_file);
+    const std::string& file = wind.pres_curve_file = beside_card_file(wind.pres_curve_file);
     if (!file_exists(file)) diag_print_error("Could not find atmospheric pressure curve file: ", file);
     const std::string extension = fileext(file);
     if (extension.starts_with("tsd")) {
@@ -53,7 +56,9 @@ void pres_curve_read() {
         diag_print_error("Invalid file format for pressure curve", file);
     }
     check_times(wind.pres_curve_t, file);
-    warn_if_begins_after_run(wind.pres_curve_t(1), file);
+    check_span(wind.pres_curve_t, never_changes(wind.pres_curve_p), file);
+    const float* strange = std::ranges::find_if_not(wind.pres_curve_p, is_air_pressure);
+    if (strange != wind.pres_curve_p.end()) check_air_pressure(*strange, file, "Pa");
     wind.npres_curve = wind.pres_curve_t.extent();
 }
 

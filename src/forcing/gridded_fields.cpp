@@ -11,6 +11,7 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/vector_field.h"
+#include "forcing/air_pressure.h"
 #include "forcing/forcing.h"
 #include "forcing/met_files.h"
 #include "forcing/met_grid.h"
@@ -109,6 +110,25 @@ void read_up_to_now() {
     }
 }
 
+// ---- Doubts about the first records
+
+// Most likely a date is wrong.
+void warn_if_begins_after_run(float first_time, const std::string& source) {
+    const float end = timing.time_end / 3600.0f;
+    if (first_time <= end) return;
+    diag_print_warning("Weather begins after the end of the run: ", "  " + source,
+                       "  Its first record lies at " + free_form(first_time) + " h, the run ends at " +
+                           free_form(end) + " h",
+                       "  Check its times and the card STARTING_DATE_TIME");
+}
+
+// A record without any possible pressure counts as one of gaps, and the ambient pressure takes its place.
+void check_pressures_read(const met_file& in, const std::string& source, const std::string& unit) {
+    if (!in.is_open() || in.records == 0 || std::ranges::any_of(wind.met_gp, is_air_pressure)) return;
+    for (const float pressure : wind.met_gp)
+        if (std::abs(pressure - wind.pres_undef) > 0.001f) return check_air_pressure(pressure, source, unit);
+}
+
 // ---- The fields of the step
 
 void wind_now() {
@@ -171,6 +191,10 @@ void windpresfield_init() {
     // Reading has stopped at the first record that lies ahead.
     if (wind_input.records == 1) warn_if_begins_after_run(w.wind_t2, w.wind_file);
     if (pres_input.records == 1) warn_if_begins_after_run(w.pres_t2, w.pres_file);
+    if (has_pressure_file())
+        check_pressures_read(pres_input, w.pres_file, "mb");
+    else if (w.pres_field_on)
+        check_pressures_read(wind_input, w.wind_file, "Pa");
 }
 
 void windpresfield_eval() {

@@ -48,7 +48,7 @@ wind_series read_station(met_station& s) {
 
 void prepare_series(met_station& s) {
     wind_series series = read_station(s);
-    warn_if_begins_after_run(series.time(1), s.file.empty() ? "Met Station " + s.name : s.file);
+    check_wind_span(series, s.file.empty() ? "Met Station " + s.name : s.file);
     s.nrec = series.time.extent();
     s.ts_time = series.time;
     for (int k = 1; k <= s.nrec; ++k)  // a missing value counts as a calm

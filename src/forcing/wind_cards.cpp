@@ -6,6 +6,7 @@
 #include "base/card_values.h"
 #include "base/run_state.h"
 #include "base/text.h"
+#include "forcing/air_pressure.h"
 #include "forcing/forcing.h"
 #include "grid/grid.h"
 #include "state/output_state.h"
@@ -66,8 +67,10 @@ card_entry time_increment_card(card_names names) {
 }
 
 card_entry ambient_pressure_card(card_names names) {
-    return {std::move(names),
-            [](text_stream& cards) { wind.atm_pressure = card_read_real(cards, "mb", "Pa"); }};
+    return {std::move(names), [](text_stream& cards) {
+                wind.atm_pressure = card_read_real(cards, "mb", "Pa");
+                check_air_pressure(wind.atm_pressure, card_at_place(cards), "mb");
+            }};
 }
 
 card_entry smoothing_card(card_names names, int& passes) {
@@ -177,7 +180,12 @@ void wind_pres_single_block(text_stream& cards) {
         value_card({"UNDEFINED_VELOCITY", "VELOCITY_UNDEFINED"}, wind.wind_undef_vel),
         value_card({"DEFAULT_VELOCITY", "VELOCITY_DEFAULT"}, wind.wind_default_vel),
         value_card({"UNDEFINED_PRESSURE", "PRESSURE_UNDEFINED"}, wind.pres_undef),
-        value_card({"DEFAULT_PRESSURE", "PRESSURE_DEFAULT"}, wind.pres_default),
+        {{"DEFAULT_PRESSURE", "PRESSURE_DEFAULT"},
+         [](text_stream& cards) {
+             card_read(cards, wind.pres_default);
+             if (wind.pres_default != no_default_pres)
+                 check_air_pressure(wind.pres_default, card_at_place(cards), "Pa");
+         }},
         file_card({"OUTPUT_GRID_FILE"}, wind.wind_grid_out_file, wind.wind_grid_out),
         projection_card(),
     };
@@ -250,7 +258,7 @@ bool wind_cards(text_stream& cards, const std::string& card) {
         {{"WIND_CURVE_BEGIN"}, wind_curve_block},
         dataset_card(
             {"ATM_PRESSURE_INPUT_CURVE", "ATM_PRESSURE_CURVE", "PRESSURE_INPUT_CURVE", "PRESSURE_CURVE"},
-            w.pres_file, w.pres_path, w.pres_curve_on),
+            w.pres_curve_file, w.pres_curve_path, w.pres_curve_on),
         {{"MET_STATION_BEGIN", "METEOROLOGICAL_STATION_BEGIN", "MET_STA_BEGIN"}, met_station_block},
 
         // Gridded files

@@ -93,13 +93,17 @@ wind_series read_by_extension(const std::string& file, const std::string& path) 
 
 wind_series metsta_file_read(const std::string& name, const std::string& path, double first_day,
                              double last_day, array1<float>* pressures) {
-    constexpr double one_hour = 0.041667;  // days, rounded up
+    // The wind at both ends lies between two observations, of which one is outside; some stations give four a
+    // day.
+    constexpr double margin = 1.0;  // days
+    const int first_year = daynum2cal(first_day).year, last_year = daynum2cal(last_day).year;
     std::vector<observation> found;
     std::string file;
     const input_place place([&] { return file; });
-    for (int year = daynum2cal(first_day).year; year <= daynum2cal(last_day).year; ++year) {
+    for (int year = daynum2cal(first_day - margin).year; year <= daynum2cal(last_day + margin).year; ++year) {
         file = beside_card_file(path + name + "h" + integer(year, 4, 4) + ".txt");
-        read_year(file, first_day - one_hour, last_day + one_hour, found);
+        const bool is_needed = first_year <= year && year <= last_year;
+        if (is_needed || file_exists(file)) read_year(file, first_day - margin, last_day + margin, found);
     }
     if (found.empty())
         diag_print_error("No valid data found for Met Station: ", name,
@@ -110,7 +114,7 @@ wind_series metsta_file_read(const std::string& name, const std::string& path, d
     if (pressures) pressures->alloc(n);
     for (int k = 1; k <= n; ++k) {
         const observation& one = found[k - 1];
-        series.time(k) = float(std::max(24.0 * (cal2realday(one.date) - first_day), 0.0));
+        series.time(k) = float(24.0 * (cal2realday(one.date) - first_day));
         series.speed(k) = one.speed;
         series.direction(k) = one.direction;
         if (pressures) (*pressures)(k) = one.pressure;
@@ -166,17 +170,12 @@ void check_times(const array1<float>& times, const std::string& source) {
                              "  " + free_form(times(k)) + " h follows " + free_form(times(k - 1)) + " h");
 }
 
-void warn_if_begins_after_run(float first_time, const std::string& source) {
-    const float end = timing.time_end / 3600.0f;
-    if (first_time <= end) return;
-    diag_print_warning("Weather begins after the end of the run: ", "  " + source,
-                       "  Its first record lies at " + free_form(first_time) + " h, the run ends at " +
-                           free_form(end) + " h",
-                       "  Check its times and the card STARTING_DATE_TIME");
+void check_wind_span(const wind_series& series, const std::string& source) {
+    check_span(series.time, never_changes(series.speed) && never_changes(series.direction), source);
 }
 
 series_at weights_now(const array1<float>& times, int& start) {
-    // Of records at the very same time the last holds: a station's hour before the start lies at time 0.
+    // Of records at the very same time the last holds.
     const float* later = std::upper_bound(times.begin(), times.end(), timing.time_hrs);
     if (later != times.begin() && later[-1] == timing.time_hrs) return series_at(int(later - times.begin()));
     return series_at(times, timing.time_hrs, 1, start);

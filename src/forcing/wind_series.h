@@ -20,8 +20,8 @@ struct wind_series {
 // the curve of directions in `path`. All readers stop the run unless there is at least one record.
 wind_series read_wind_series(const std::string& file, const std::string& path);
 
-// The observations of a station from an hour before the first day to an hour after the last, from its yearly
-// text files; times count from the first day. The pressures, as the files give them, come on request.
+// The observations of a station from a day before the first day to a day after the last, from its yearly text
+// files; times count from the first day. The pressures, as the files give them, come on request.
 wind_series metsta_file_read(const std::string& name, const std::string& path, double first_day,
                              double last_day, array1<float>* pressures = nullptr);
 wind_series read_station_years(const std::string& name, const std::string& path);  // for the time of the run
@@ -34,8 +34,7 @@ array1<float> table_column(const tsd_series& table, int column);
 
 // Stops the run, naming the source, when there are no times or when they go back.
 void check_times(const array1<float>& times, const std::string& source);
-// For weather of any kind, by the time of its first record, hours: most likely a date is wrong.
-void warn_if_begins_after_run(float first_time, const std::string& source);
+void check_wind_span(const wind_series& series, const std::string& source);  // as check_span
 
 // Linear interpolation of a series at the current time; the end values hold outside. `start` is the place of
 // the search, kept by the caller.

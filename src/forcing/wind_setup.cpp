@@ -137,13 +137,14 @@ void add_wind(message_lines& lines) {
 void add_pressure(message_lines& lines) {
     const bool own_field = wind.pres_field_on && wind.wind_field_kind == field_oceanweather;
     if (!own_field && !wind.pres_curve_on) return;
-    if (own_field && !file_exists(wind.pres_file))
-        diag_print_error("Could not find pressure file: ", wind.pres_file);
     lines.push_back("");
     lines.push_back("Atm Pressure Forcing:           ON");
-    lines.push_back(own_field ? "  Pressure Field:               " + without_folder(wind.pres_file)
-                              : "  Pressure Curve:               " + wind.pres_file);
-    if (own_field) add_layout(lines, pres_file_layout());
+    if (own_field) {
+        if (!file_exists(wind.pres_file)) diag_print_error("Could not find pressure file: ", wind.pres_file);
+        lines.push_back("  Pressure Field:               " + without_folder(wind.pres_file));
+        add_layout(lines, pres_file_layout());
+    }
+    if (wind.pres_curve_on) lines.push_back("  Pressure Curve:               " + wind.pres_curve_file);
     lines.push_back("  Ambient Atm Pressure:        " + fixed(wind.atm_pressure, 10, 2) + " Pa");
     if (own_field) add_projection(lines);
 }

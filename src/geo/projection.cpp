@@ -67,10 +67,13 @@ int utm_to_geographic(int zone_number, float grid_latitude, int n, float* x, flo
     });
 }
 
-// Every longitude counts as a western one, whatever its sign.
+// All zones lie in the west: a longitude counts from 0 to 360 towards the east, or else towards the west,
+// whatever its sign.
 int geographic_to_state_plane(int zone, int n, float* x, float* y) {
-    return for_each_point(
-        n, x, y, [&](double& px, double& py) { return geo_to_spcs83(std::abs(px), py, zone, py, px); });
+    return for_each_point(n, x, y, [&](double& px, double& py) {
+        const double west = px > 180 ? 360 - px : std::abs(px);
+        return geo_to_spcs83(west, py, zone, py, px);
+    });
 }
 
 int state_plane_to_geographic(int zone, int n, float* x, float* y) {

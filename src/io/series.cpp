@@ -1,6 +1,7 @@
 #include "io/series.h"
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 #include "base/calendar.h"
@@ -10,6 +11,7 @@
 #include "base/text_output.h"
 #include "base/text_stream.h"
 #include "io/free_values.h"
+#include "state/flow_state.h"
 
 namespace kor {
 
@@ -120,6 +122,23 @@ tsd_series tsd_read(const std::string& file) {
         for (int c = 1; c <= series.nval; ++c) series.values(i, c) = *next++;
     }
     return series;
+}
+
+bool never_changes(std::span<const float> values) {
+    return std::ranges::adjacent_find(values, std::ranges::not_equal_to()) == values.end();
+}
+
+void check_span(const array1<float>& times, bool is_constant, const std::string& source) {
+    constexpr float harmless_gap = 1.0f / 60.0f;  // h
+    const float end = timing.time_end / 3600.0f, first = times(1), last = times(times.extent());
+    const bool begins_late = first > end;
+    if (!begins_late && (is_constant || last >= end - harmless_gap)) return;
+    diag_print_warning(
+        begins_late ? "A series begins after the end of the run: " : "A series ends before the run does: ",
+        "  " + source,
+        "  It spans " + free_form(first) + " to " + free_form(last) + " h, the run 0 to " + free_form(end) +
+            " h",
+        "  Beyond its ends the nearest value holds: check its times and the card STARTING_DATE_TIME");
 }
 
 void tsd_write_header(const std::string& file, const std::string& name1, const std::string& name2, int nval,

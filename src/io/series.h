@@ -1,6 +1,7 @@
 // Time series in text files: XYS curves of one value each, TSD tables with a start date and several columns.
 #pragma once
 
+#include <span>
 #include <string>
 
 #include "base/array.h"
@@ -18,6 +19,12 @@ struct tsd_series {
     array2<float> values;    // (row, column)
 };
 tsd_series tsd_read(const std::string& file);
+
+bool never_changes(std::span<const float> values);
+// Warns, with both spans, of a series that begins only after the run or ends before it: its end values hold,
+// and most likely a date is wrong or records are missing. A constant one may end early. Times: hours of the
+// run.
+void check_span(const array1<float>& times, bool is_constant, const std::string& source);
 
 // Begins a table of nval value columns; with 0 rows its readers count them.
 void tsd_write_header(const std::string& file, const std::string& name1, const std::string& name2, int nval,

@@ -46,8 +46,9 @@ struct wind_state {
     bool rainevap_on = false;
 
     // Files. A curve and a gridded wind share theirs.
-    std::string wind_file, wind_path;  // the path: a group, the curve of directions, or a folder
-    std::string pres_file, pres_path;
+    std::string wind_file, wind_path;              // the path: a group, the curve of directions, or a folder
+    std::string pres_file, pres_path;              // of a gridded pressure
+    std::string pres_curve_file, pres_curve_path;  // which may act beside it
     std::string rainevap_file, rain_file, evap_file;  // kept with their cards; no computation reads them
 
     // From wind to stress

@@ -152,6 +152,37 @@ TEST_F(BoundarySeries, RepeatATimeOnlyForAJumpBetweenStraightPieces) {
     EXPECT_NE(fatal_message([&] { bound_read_wse(level); }).find("point 3"), std::string::npos);
 }
 
+TEST_F(BoundarySeries, ThatDoNotCoverTheRunAreReportedWithBothSpans) {
+    const auto said_of = [&](float hours, auto read) {
+        timing.time_end = 3600.0f * hours;
+        testing::internal::CaptureStdout();
+        read();
+        return testing::internal::GetCapturedStdout();
+    };
+    bnd_wse_rec level;
+    level.data_file = folder.write("tide.xys", "XYS 1 3 \"level\"\n-24 0.1\n1 0.2\n12 0.4\n");
+    const auto read_level = [&] { bound_read_wse(level); };
+    EXPECT_EQ(said_of(12, read_level), "");
+    const std::string early = said_of(48, read_level);
+    EXPECT_NE(early.find("A series ends before the run does:\n  " + level.data_file +
+                         "\n  It spans -24 to 12 h, the run 0 to 48 h\n"),
+              std::string::npos)
+        << early;
+    level.data_file = folder.write("next_year.xys", "XYS 1 2 \"level\"\n8760 0.1\n8784 0.2\n");
+    EXPECT_NE(said_of(48, read_level).find("A series begins after the end of the run"), std::string::npos);
+    level.data_file = folder.write("constant.xys", "XYS 1 2 \"level\"\n0 0.1\n1 0.1\n");
+    EXPECT_EQ(said_of(48, read_level), "");
+
+    // Constant in time, though not along the string
+    auto cells = on_west_side<bnd_mwsevel_rec>();
+    cells.data_file = table({2014, 5, 20, 12, 0, 0}, {0.0f, 3600.0f}, {{1, 1}, {2, 2}, {3, 3}});
+    EXPECT_EQ(said_of(2, [&] { bound_read_multi_wse(cells); }), "");
+    cells.vel.data_file =
+        table({2014, 5, 20, 12, 0, 0}, {0.0f, 3600.0f}, {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 7}});
+    EXPECT_NE(said_of(2, [&] { bound_read_multi_vel(cells); }).find("0 to 1 h, the run 0 to 2 h"),
+              std::string::npos);
+}
+
 TEST_F(BoundarySeries, AreSmoothedAndConvertedOnce) {
     auto& flux = on_string(bnd.flux.emplace_back(), write_strings(folder, {{1, 5, 9}}), 1);
     flux.units = 0;

@@ -97,8 +97,12 @@ TEST(GriddedWeather, OceanweatherIsProjectedAndHasTwoClocks) {
     c.folder.write("a.win", files.oceanweather_wind());
     files.hours = {0, 6};
     c.folder.write("a.pre", files.oceanweather_pressure());
-    c.start("OCEANWEATHER_WIND_FILE a.win\nOCEANWEATHER_PRES_FILE a.pre\nOUTPUT_WIND_PRESSURE_GRID ON\n");
+    c.folder.write("sea.xys", "XYS 1 2\n0 100000\n6 101200\n");
+    c.start(
+        "OCEANWEATHER_WIND_FILE a.win\nOCEANWEATHER_PRES_FILE a.pre\nOUTPUT_WIND_PRESSURE_GRID ON\n"
+        "ATM_PRESSURE_CURVE sea.xys\n");
     c.go_to(3.0f);
+    EXPECT_NEAR(wind.atm_pres_curve, 100600.0f, 0.1f);  // acts at the boundaries, beside the field
     EXPECT_NEAR(wind.windx(1), 3.0f, 0.01f);
     EXPECT_NEAR(wind.windy(1), 10.0f, 0.01f);
     EXPECT_NEAR(wind.atm_pres(1), 95180.0f, 0.1f);
@@ -128,16 +132,13 @@ TEST(GriddedWeather, APublishedPressureThatStartsLateRisesFromTheAmbientOne) {
     EXPECT_TRUE(has(c.log(), "a.pre\n    Order of Values:            row by row from the south-west"));
 }
 
-TEST(GriddedWeather, WeatherOfAnyKindThatBeginsAfterTheRunIsReported) {
+TEST(GriddedWeather, AFileThatBeginsAfterTheRunIsReported) {
     weather_files files = linear_weather({5, 6});
     files.west = files.north = files.dx = files.dy = 1.0;
     const std::pair<std::string, std::string> cases[] = {
         {"OCEANWEATHER_WIND_FILE late.win\n", "late.win"},
         {"OCEANWEATHER_WIND_FILE early.win\nOCEANWEATHER_PRES_FILE late.pre\n", "late.pre"},
-        {"WIND_FLEET_FILE late.22\n" + files.grid_card(), "late.22"},
-        {"WIND_INPUT_CURVE late.tsd\n", "late.tsd"},
-        {"MET_STA_BEGIN\nFILE late.tsd\nMET_STA_END\n", "late.tsd"},
-        {"ATM_PRESSURE_CURVE late.xys\n", "late.xys"}};
+        {"WIND_FLEET_FILE late.22\n" + files.grid_card(), "late.22"}};
     for (const auto& [cards, late_file] : cases)
         for (const int duration : {4, 5}) {
             make_cartesian_grid(4, 4);
@@ -148,8 +149,6 @@ TEST(GriddedWeather, WeatherOfAnyKindThatBeginsAfterTheRunIsReported) {
             c.folder.write("late.win", files.oceanweather_wind());
             c.folder.write("late.pre", files.oceanweather_pressure());
             c.folder.write("late.22", files.fleet());
-            c.folder.write("late.tsd", wind_table("18000 10 270\n"));
-            c.folder.write("late.xys", "XYS 1 2\n5 101000\n6 100000\n");
             files.hours = {0, 6};
             c.folder.write("early.win", files.oceanweather_wind());
             wind.wind_proj = geographic_nad83();

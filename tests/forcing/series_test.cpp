@@ -102,16 +102,67 @@ TEST(WindSeries, YearlyFilesAreJoinedHoweverDense) {
     array1<float> pressures;
     const double first = cal2daynum(2019, 12, 31) + 0.5;
     const wind_series series = metsta_file_read("A", "", first, first + 0.75, &pressures);
-    ASSERT_EQ(series.time.extent(), 13 * 6 + 2);
-    EXPECT_EQ(series.time(7), 0.0f);
-    EXPECT_NEAR(series.time(8), 1.0f / 6.0f, 1e-6f);
-    EXPECT_NEAR(series.time(80), 19.0f, 1e-5f);
-    EXPECT_EQ(pressures(80), 1013.5f);
+    ASSERT_EQ(series.time.extent(), 36 * 6 + 3);
+    EXPECT_EQ(series.time(1), -24.0f);
+    EXPECT_NEAR(series.time(146), 1.0f / 6.0f, 1e-6f);
+    EXPECT_NEAR(series.time(218), 19.0f, 1e-5f);
+    EXPECT_EQ(pressures(218), 1013.5f);
+}
 
-    // The hour before the start lies at time 0 too; the observation of the start itself holds there.
+TEST(WindSeries, OfRecordsAtTheSameTimeTheLastHolds) {
+    array1<float> times(3, 2.0f), speeds(3, 5.0f);
+    times(1) = 0.0f;
+    speeds(3) = 9.0f;
+    timing.time_hrs = 2.0f;
     int start = 1;
+    EXPECT_EQ(weights_now(times, start).value(speeds), 9.0f);
     timing.time_hrs = 0.0f;
-    EXPECT_EQ(weights_now(series.time, start).value(series.speed), 12.0f);
+}
+
+TEST(WindSeries, SparseObservationsOfAStationReachBeyondTheRun) {
+    make_cartesian_grid(4, 4);
+    weather_case c;
+    c.folder.write("Ah2020.txt", station_header + observed("2020 12 31 6 0 270 99") +
+                                     observed("2020 12 31 12 0 270 4") + observed("2020 12 31 18 0 270 8"));
+    c.folder.write("Ah2021.txt", station_header + observed("2021 1 1 0 0 270 14"));
+    take_cards(flow_cards, "STARTING_DATE_TIME 2020-12-31 15:00:00\nDURATION_RUN 8\n");
+    c.start(station("NAME A"));
+    for (const auto& [hours, speed] : {std::pair{0.0f, 6.0f}, {3.0f, 8.0f}, {6.0f, 11.0f}, {8.0f, 13.0f}}) {
+        c.go_to(hours);
+        EXPECT_NEAR(wind.windx(1), speed, 1e-4f) << hours;
+    }
+}
+
+TEST(WindSeries, ThatDoNotCoverTheRunAreReportedWithBothSpans) {
+    const std::string late = "A series begins after the end of the run:\n  FOLDER",
+                      early = "A series ends before the run does:\n  FOLDER";
+    const std::array<std::string, 3> cases[] = {
+        {"WIND_INPUT_CURVE gone.tsd\n", early + "gone.tsd", "-3 to 2 h, the run 0 to 4 h"},
+        {station("FILE gone.tsd"), early + "gone.tsd", "-3 to 2 h, the run 0 to 4 h"},
+        {"PRESSURE_CURVE gone.xys\n", early + "gone.xys", "0 to 3 h, the run 0 to 4 h"},
+        {"WIND_INPUT_CURVE late.tsd\n", late + "late.tsd", "5 to 5 h, the run 0 to 4 h"},
+        {station("FILE late.tsd"), late + "late.tsd", "5 to 5 h, the run 0 to 4 h"},
+        {"PRESSURE_CURVE late.xys\n", late + "late.xys", "5 to 6 h, the run 0 to 4 h"},
+        {"WIND_INPUT_CURVE whole.tsd\n", "", ""},
+        {"WIND_INPUT_CURVE constant.tsd\n", "", ""},
+    };
+    for (auto [cards, report, spans] : cases) {
+        make_cartesian_grid(4, 4);
+        weather_case c;
+        c.folder.write("gone.tsd", wind_table("-10800 5 90\n7200 5 120\n"));
+        c.folder.write("late.tsd", wind_table("18000 10 270\n"));
+        c.folder.write("whole.tsd", wind_table("0 5 90\n14400 5 120\n"));
+        c.folder.write("constant.tsd", wind_table("0 5 90\n3600 5 90\n"));
+        c.folder.write("gone.xys", "XYS 1 2\n0 101000\n3 100000\n");
+        c.folder.write("late.xys", "XYS 1 2\n5 101000\n6 100000\n");
+        take_cards(flow_cards, "DURATION_RUN 4\n");
+        c.start(cards);
+        if (const std::size_t at = report.find("FOLDER"); at != report.npos)
+            report.replace(at, 6, run.card_dir);
+        EXPECT_TRUE(has(c.log(), report)) << cards;
+        EXPECT_TRUE(has(c.log(), spans)) << cards;
+        EXPECT_EQ(bool(has(c.log(), "WARNING: A series")), !report.empty()) << cards;
+    }
 }
 
 TEST(WindSeries, WhatCannotServeIsRefusedByName) {
@@ -183,6 +234,33 @@ TEST(Stations, MissingValuesAreCalmsAndSeriesAreSmoothed) {
     c.start(station("FILE a.tsd\nSMOOTHING_ITERATIONS 1\nSMOOTHING_WIDTH 4"));
     const float smoothed[] = {5, 5, 4, 5, 5};
     for (int k = 1; k <= 5; ++k) EXPECT_NEAR(wind.met_stations[0].ts_x(k), smoothed[k - 1], 1e-5f);
+}
+
+TEST(AirPressure, InAnotherUnitIsReported) {
+    const weather_files points = {.hours = {0, 1}, .weather = [](double, double, double) {
+                                      return weather_at_point{5, 0, 1013};
+                                  }};
+    const std::string gridded =
+        "WIND_AND_PRESSURE_FILE met.txt\nWIND_TIME_INCREMENT 1 hrs\n" + points.grid_card();
+    const std::array<std::string, 3> cases[] = {
+        {"AMBIENT_ATM_PRESSURE 101325\n", "AMBIENT_ATM_PRESSURE 101325", "Taken as 101325 mb"},
+        {"WIND_PRESSURE_BEGIN\nDEFAULT_PRESSURE 990\nWIND_PRESSURE_END\n" + gridded, "DEFAULT_PRESSURE 990",
+         "Taken as 990 Pa"},
+        {gridded, "met.txt", "Taken as 1013 Pa"},
+        {"PRESSURE_CURVE hectopascals.xys\n", "hectopascals.xys", "Taken as 1013 Pa"},
+        {"PRESSURE_CURVE pascals.xys\nAMB_ATM_PRES 1010\nATMOSPHERIC_PRESSURE 101325 Pa\n", "", ""},
+    };
+    for (const auto& [cards, source, value] : cases) {
+        make_cartesian_grid(4, 4);
+        weather_case c;
+        c.folder.write("met.txt", points.single());
+        c.folder.write("hectopascals.xys", "XYS 1 1\n0 1013\n");
+        c.folder.write("pascals.xys", "XYS 1 1\n0 95000\n");
+        c.start(cards);
+        EXPECT_TRUE(has(c.log(), source)) << cards;
+        EXPECT_TRUE(has(c.log(), value)) << cards;
+        EXPECT_EQ(bool(has(c.log(), "WARNING: Atmospheric pressure outside")), !source.empty()) << cards;
+    }
 }
 
 TEST(PressureCurve, MovesOnlyTidalAndSingleLevelBoundaries) {

@@ -154,6 +154,17 @@ TEST(Projection, UtmTakesLongitudesBeyondTheDateLine) {
     EXPECT_NEAR(island.y, 5711238.78f, 1);
 }
 
+TEST(Projection, Nad27LongitudesMayCountFrom0To360) {
+    const proj_record geographic = record(datum_nad27, system_geographic, degrees);
+    for (const proj_record& plane : {record(datum_nad27, system_state_plane, metres, 1702),
+                                     record(datum_nad27, system_utm, metres, 15)}) {
+        const point west = converted(geographic, plane, {-90.5f, 29}),
+                    east = converted(geographic, plane, {269.5f, 29});
+        EXPECT_NEAR(west.x, east.x, 0.1);
+        EXPECT_NEAR(west.y, east.y, 0.5);
+    }
+}
+
 TEST(Projection, Nad27PointsThatStayGiveOneWarningForTheCall) {
     for (const proj_record& plane : {record(datum_nad27, system_state_plane, metres, 2500),
                                      record(datum_nad27, system_utm, metres, 99)}) {
@@ -166,13 +177,15 @@ TEST(Projection, Nad27PointsThatStayGiveOneWarningForTheCall) {
     }
 }
 
-TEST(Projection, StatePlaneTakesLongitudesOfEitherSignAndCrossesTheDateLine) {
+TEST(Projection, StatePlaneTakesLongitudesOfEitherCountAndCrossesTheDateLine) {
     const proj_record geographic = record(datum_nad83, system_geographic, degrees);
     const proj_record alaska = record(datum_nad83, system_state_plane, metres, 5010);
     const point west = converted(geographic, alaska, {-172.5f, 52.5f});
-    const point east = converted(geographic, alaska, {172.5f, 52.5f});
-    EXPECT_EQ(west.x, east.x);
-    EXPECT_EQ(west.y, east.y);
+    for (const float longitude : {172.5f, 187.5f}) {
+        const point other = converted(geographic, alaska, {longitude, 52.5f});
+        EXPECT_EQ(west.x, other.x) << longitude;
+        EXPECT_EQ(west.y, other.y) << longitude;
+    }
     // The zone's central meridian is 176 W: the mirror image of 172 W is 180 W, that of 171 W is 179 E.
     const point p = converted(geographic, alaska, {-171, 52.5f});
     EXPECT_NEAR(converted(alaska, geographic, {2000000 - p.x, p.y}).x, 179, 2e-5);

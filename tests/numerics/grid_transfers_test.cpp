@@ -344,16 +344,19 @@ TEST(WeatherTransfer, ExactOnATurnedGridAndDropsInvalidCorners) {
         }
     struct {
         double i, j;
-    } const points[] = {{1.5, 1.5}, {2.25, 3.5}, {4.9, 1.1}, {3.0, 2.5}, {2.0, 0.0}};
-    cell_array<float> xp(5), yp(5), out(5), uout(5), vout(5);
-    for (int p = 1; p <= 5; ++p) {
+    } const points[] = {{1.5, 1.5}, {2.25, 3.5}, {4.9, 1.1}, {3.0, 2.5}, {2.0, 0.0}, {0.0, 3.0}};
+    cell_array<float> xp(6), yp(6), out(6), uout(6), vout(6);
+    for (int p = 1; p <= 6; ++p) {
         const plane_point at = frame.to_map({1000 * points[p - 1].i, 500 * points[p - 1].j});
         xp(p) = float(at.x);
         yp(p) = float(at.y);
     }
     array2<int> idx;
     array3<float> w;
+    testing::internal::CaptureStdout();
     interp_coef_wind2tel(xg, yg, xp, yp, idx, w);
+    const std::string console = testing::internal::GetCapturedStdout();
+    EXPECT_NE(console.find("No wind grid cell found for 2 of 6 cells"), std::string::npos) << console;
     const valid_values valid{-9999.0f, 80000.0f, 110000.0f, -1.0f};
     interp_curv2pts(idx, w, valid, pressure, out);
     for (int p = 1; p <= 4; ++p) {

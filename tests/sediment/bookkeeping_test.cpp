@@ -71,6 +71,7 @@ TEST(SedimentInflow, ATotalSeriesIsDeliveredInFullAndHeldBeyondItsEnds) {
         EXPECT_EQ(sed.CtstarP(south_ghost(4), 1), 1.0f);
     }
     bed.set_up(one_size + series_card);
+    EXPECT_PRED2(has_text, bed.console(), "A series ends before the run does");
     timing.ramp = 0.5f;
     sed_inflow_rate();
     EXPECT_EQ(bed.console(),

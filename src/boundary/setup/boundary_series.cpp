@@ -66,6 +66,16 @@ void check_series(const bnd_curve& series, int nvalues) {
     check_times(series);
 }
 
+std::string source_of(const bnd_curve& series) { return trimmed(series.data_file + " " + series.data_path); }
+
+// For tables (time, j) of values at the cells of a string.
+bool never_changes_anywhere(const array2<float>& values) {
+    const std::size_t times = std::size_t(values.extent(1));
+    for (int j = 1; j <= values.extent(2); ++j)
+        if (!never_changes({&values(1, j), times})) return false;
+    return true;
+}
+
 // Series for each boundary cell lie in tables or data files.
 bool is_cell_table(const std::string& file) {
     const series_file kind = kind_of(file);
@@ -122,6 +132,7 @@ void bound_read_curve(bnd_curve& series, const std::string& name, array1<float>&
         }
     }
     check_series(series, values.extent());
+    check_span(series.times, never_changes(values), source_of(series));
 }
 
 void bound_read_flux(bnd_flux_rec& boundary) { bound_read_curve(boundary, "Flow", boundary.values); }
@@ -129,14 +140,18 @@ void bound_read_flux(bnd_flux_rec& boundary) { bound_read_curve(boundary, "Flow"
 void bound_read_wse(bnd_wse_rec& boundary) { bound_read_curve(boundary, "WaterLevel", boundary.values); }
 
 void bound_read_multi_wse(bnd_mwse_rec& boundary) {
-    if (!is_cell_table(boundary.data_file)) return bound_read_multi_wse_zelb(boundary);
-    boundary.values =
-        read_cell_table(boundary, 1, boundary.ncells, "Problem reading multiple wse data").values;
+    if (is_cell_table(boundary.data_file))
+        boundary.values =
+            read_cell_table(boundary, 1, boundary.ncells, "Problem reading multiple wse data").values;
+    else
+        bound_read_multi_wse_zelb(boundary);
+    check_span(boundary.times, never_changes_anywhere(boundary.values), source_of(boundary));
 }
 
-void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
+namespace {
+
+void read_velocity_table(bnd_mwsevel_rec& boundary) {
     bnd_curve& series = boundary.vel;
-    if (!is_cell_table(series.data_file)) return bound_read_multi_vel_zelb(boundary);
     const tsd_series table =
         read_cell_table(series, 2, boundary.ncells, "Problem reading multiple velocity data");
     boundary.u_values.alloc(series.npts, boundary.ncells);
@@ -146,6 +161,18 @@ void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
             boundary.u_values(t, j) = table.values(t, 2 * j - 1);
             boundary.v_values(t, j) = table.values(t, 2 * j);
         }
+}
+
+}  // namespace
+
+void bound_read_multi_vel(bnd_mwsevel_rec& boundary) {
+    if (is_cell_table(boundary.vel.data_file))
+        read_velocity_table(boundary);
+    else
+        bound_read_multi_vel_zelb(boundary);
+    const bool is_constant =
+        never_changes_anywhere(boundary.u_values) && never_changes_anywhere(boundary.v_values);
+    check_span(boundary.vel.times, is_constant, source_of(boundary.vel));
 }
 
 void bound_read_multi_wse_zelb(bnd_mwse_rec& boundary) {

@@ -113,8 +113,8 @@ struct cell_list {
 // ---- Weather grid to flow grid ----
 
 // For each point p the cell (i, j) of the curvilinear grid with nodes xg, yg that holds it, in idx(1..2, p),
-// and the weight of node (i + a - 1, j + b - 1) in w(a, b, p). A point in no cell takes the nearest node,
-// with a warning. Both tables are made afresh.
+// and the weight of node (i + a - 1, j + b - 1) in w(a, b, p). A point in no cell takes the nearest node;
+// one warning gives their number. Both tables are made afresh.
 void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
                           const cell_array<float>& yp, array2<int>& idx, array3<float>& w);
 // The same for listed cells; a cell outside keeps idx 0. No run calls it.

@@ -155,11 +155,9 @@ void wind_to_points(const array2<float>& xg, const array2<float>& yg, int npts, 
 
 void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
                           const cell_array<float>& yp, array2<int>& idx, array3<float>& w) {
-    const auto warn = [&](int p) {
-        diag_print_warning(
-            "No wind grid cell found for: ",
-            "  Cell= " + free_form(p) + ", x= " + free_form(xp(p)) + "m, y= " + free_form(yp(p)) + "m",
-            "  Using nearest neighbor");
+    int outside = 0, first = 0;
+    const auto count = [&](int p) {
+        if (outside++ == 0) first = p;
         return true;
     };
     wind_to_points(
@@ -167,7 +165,12 @@ void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, cons
         [&](int p) {
             return plane_point{xp(p), yp(p)};
         },
-        warn, idx, w);
+        count, idx, w);
+    if (outside > 0)
+        diag_print_warning(
+            "No wind grid cell found for " + free_form(outside) + " of " + free_form(xp.extent()) + " cells",
+            "  The first lies at x= " + free_form(xp(first)) + "m, y= " + free_form(yp(first)) + "m",
+            "  Using nearest neighbor");
 }
 
 void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, const cell_list& targets,
