@@ -31,10 +31,13 @@ float plain_flux(const flow_face& f) {
     return face_flux(f, f.mean(flow.uhat), f.mean(flow.vhat), f.mean(flow.dcoef), plain_difference(f));
 }
 
-// On skewed faces between active cells the values of both are carried to the normal through the middle first.
+// On skewed faces between active cells of a telescoping grid the values of both are carried to the normal
+// through the middle first. On a mesh only the levels are: velocities that follow their gradients there feed
+// energy from the slopes into the fluxes, and jets grow in short steps.
 
 float skewed_mean(const flow_face& f, const cell_array<float>& phi, const cell_array<float>& dx,
                   const cell_array<float>& dy) {
+    if (grid.ncells_mesh > 0) return f.mean(phi);
     const float w = f.weight();
     return f.mean(phi) + (1.0f - w) * step_to_middle(f.k, f.i, dx, dy) + w * step_to_middle(f.b, f.n, dx, dy);
 }
@@ -43,7 +46,6 @@ float skewed_mean(const flow_face& f, const cell_array<float>& phi, const cell_a
 // face any value, negative ones too, and the iterations would not converge.
 float skewed_dcoef(const flow_face& f) {
     const float mean = f.mean(flow.dcoef);
-    if (grid.ncells_mesh > 0) return mean;
     return std::clamp(skewed_mean(f, flow.dcoef, flow.ddcoefx, flow.ddcoefy), 0.5f * mean, 1.5f * mean);
 }
 
@@ -96,7 +98,7 @@ void set_plain_faces() {
 
 template <flux_formula plain, flux_formula skewed>
 void set_plain_and_skewed_faces() {
-    if (grid.ncells_mesh == 0)  // skewed_dcoef does without it on a mesh
+    if (grid.njoint_cells > 0)
         der_grad_eval(der_stencil_wet, der.der_limiter, flow.dcoef, flow.ddcoefx, flow.ddcoefy);
 #pragma omp parallel
     for_plain_and_skewed_cells([](int i) { set_faces_of<plain>(i); }, [](int i) { set_faces_of<skewed>(i); });
@@ -107,10 +109,10 @@ void set_plain_and_skewed_faces() {
 void flow_imp_flux_noskew() { set_plain_faces<plain_flux>(); }
 
 void flow_imp_flux_skew() {
-    // Only skewed faces need the gradients.
     if (grid.njoint_cells == 0 && grid.ncells_mesh == 0) return flow_imp_flux_noskew();
-    der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.uhat, flow.vhat, flow.duhatx, flow.duhaty,
-                     flow.dvhatx, flow.dvhaty);
+    if (grid.njoint_cells > 0)
+        der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.uhat, flow.vhat, flow.duhatx, flow.duhaty,
+                         flow.dvhatx, flow.dvhaty);
     set_plain_and_skewed_faces<plain_flux, skewed_flux>();
 }
 

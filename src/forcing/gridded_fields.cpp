@@ -18,6 +18,7 @@
 #include "forcing/wind_series.h"
 #include "forcing/wind_stress.h"
 #include "numerics/gradients/derivatives.h"
+#include "numerics/gradients/mesh_surface.h"
 #include "numerics/interpolation/interpolation.h"
 #include "numerics/smoothing.h"
 #include "state/flow_state.h"
@@ -156,7 +157,10 @@ void pressure_now() {
         pres_departure(i) = w.atm_pres(i) - reference;
         w.atm_pres(i) += ambient;
     }
-    der_grad_eval(der_stencil_all, limiter_none, pres_departure, w.atm_dpx, w.atm_dpy);
+    if (grid.ncells_mesh > 0)
+        mesh_surface_gradient(pres_departure, w.atm_dpx, w.atm_dpy);
+    else
+        der_grad_eval(der_stencil_all, limiter_none, pres_departure, w.atm_dpx, w.atm_dpy);
     smooth_flowgrid_vec(w.atm_dpx, w.atm_dpy, w.pres_smooth_iter);
 }
 

@@ -5,6 +5,7 @@
 #include "boundary/boundary.h"
 #include "control/control.h"
 #include "flow/flow.h"
+#include "flow/flow_step.h"
 #include "flow/friction_formulas.h"
 #include "solvers/solver_def.h"
 #include "state/boundary_state.h"
@@ -139,12 +140,12 @@ TEST_P(OpenWater, AStepAllocatesNothingButItsReport) {
 // behind it. Triangles at the walls, whose two neighbours may lie nearly on one line with them, are no
 // exception.
 TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
-    constexpr double length = 1000.0, depth = 8.0;
+    constexpr double length = 1000.0, depth = 8.0, fastest = 0.012;  // m/s, at the mouth
     const struct {
         unsigned seed;
-        float dt;
-    } cases[] = {{1, 60.0f}, {3, 600.0f}, {4, 600.0f}};
-    for (const auto& [seed, dt] : cases) {
+        float dt, hours;
+    } cases[] = {{1, 5.0f, 2.0f}, {1, 60.0f, 1.0f}, {3, 600.0f, 1.0f}, {4, 600.0f, 1.0f}};
+    for (const auto& [seed, dt, hours] : cases) {
         SCOPED_TRACE(seed);
         make_irregular_mesh(10, 10, seed,
                             {.depth = [](double, double) { return depth; }, .cell_size = 100.0});
@@ -155,7 +156,7 @@ TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
         timing.duration_ramp = 0.5f;
         run.start([](double, double) { return 0.0; });
         double level_before = 0.0;
-        while (timing.time_hrs < 1.0f) {
+        while (timing.time_hrs < hours) {
             level_before = flow.p(1) * gravinv;
             run.step();
             ASSERT_EQ(timing.dt, dt);
@@ -163,27 +164,28 @@ TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
         const double rise = (flow.eta(1) - level_before) / dt, at_mouth = rise * length / flow.h(1);
         for (int i = 1; i <= grid.ncells; ++i) {
             const double filling = at_mouth * (1.0 - grid.y(i) / length);
-            ASSERT_LT(std::hypot(flow.u(i), flow.v(i) - filling), 0.25 * at_mouth) << i;
+            ASSERT_LT(std::hypot(flow.u(i), flow.v(i) - filling), 0.1 * fastest) << i;
         }
     }
 }
 
-// Without the help of an earlier gradient
-TEST(IrregularMesh, CellsAtWallsFindTheSlopeOfAPlane) {
+// Without the help of an earlier gradient: at the walls, the open boundary and a given discharge, too.
+TEST(IrregularMesh, EveryCellFindsTheSlopeOfAPlane) {
     make_irregular_mesh(8, 8, 1);
     flow_run run(60.0f);
+    run.add_boundary(edge::north, "FLUX_BEGIN\nFLUX_VALUE 1\nFLUX_END");
     start_with_tide(run);
     for (int i = 1; i <= grid.ncells_total; ++i) flow.p(i) = 0.003f * grid.xrel(i) - 0.002f * grid.yrel(i);
+    copy_levels_to_dummy_cells();
     flow_grad_interp();
-    for (int dummy = grid.ncells + 1; dummy <= grid.ncells_total; ++dummy) {
-        if (flow.iwet(dummy) != 0) continue;  // the open boundary
-        const int i = grid.cell2cell(1, dummy);
+    for (int i = 1; i <= grid.ncells; ++i) {
         ASSERT_NEAR(flow.dpx(i), 0.003f, 1e-7f) << i;
         ASSERT_NEAR(flow.dpy(i), -0.002f, 1e-7f) << i;
     }
 }
 
-// A fitted plane would smooth the difference away, and in short steps water would stream in as it pleased.
+// Were the fitted plane its slope, it would smooth the difference away, and in short steps water would stream
+// in as it pleased.
 TEST(IrregularMesh, AGivenLevelPushesWithItsWholeForce) {
     make_irregular_mesh(8, 8, 1);
     flow_run run(60.0f);
@@ -192,15 +194,13 @@ TEST(IrregularMesh, AGivenLevelPushesWithItsWholeForce) {
     flow_grad_interp();
     int checked = 0;
     for (int dummy = grid.ncells + 1; dummy <= grid.ncells_total; ++dummy) {
+        if (flow.iwet(dummy) == 0) continue;  // a wall
         const int i = grid.cell2cell(1, dummy), k = grid.cell_from_cell(1, dummy);
-        bool at_wall = false;
-        for (int face = 1; face <= grid.ncface(i); ++face) at_wall |= flow.iwet(grid.cell2cell(face, i)) == 0;
-        if (at_wall) continue;
-        // The face lies halfway to the given level.
-        EXPECT_NEAR(-flow.dpy(i) * grid.areap(i) / grid.ds(k, i), 0.5f, 1e-4f) << i;
+        // The face lies halfway to the given level; its middle is a little off the line between the centres.
+        EXPECT_NEAR(-flow.dpy(i) * grid.areap(i) / grid.ds(k, i), 0.5f, 0.025f) << i;
         ++checked;
     }
-    EXPECT_GE(checked, 6);
+    EXPECT_EQ(checked, 8);
 }
 
 TEST(CrossShoreBoundary, ForgetsTheNaNOfAFailedStep) {

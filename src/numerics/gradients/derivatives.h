@@ -8,10 +8,12 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/array.h"
 #include "base/text_stream.h"
 #include "numerics/gradients/limiters.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
@@ -83,6 +85,19 @@ void der_grad_eval_recon(const der_stencil& stencil, int limiter, const cell_arr
 void der_gradvec_eval_recon(const der_stencil& stencil, int limiter, const cell_array<float>& u,
                             const cell_array<float>& v, cell_array<float>& dux, cell_array<float>& duy,
                             cell_array<float>& dvx, cell_array<float>& dvy);
+
+// The gradient in cell i of a field whose values on the faces are known, by the Green-Gauss rule. The cell's
+// own value is taken off first: its part of the sum is zero but for rounding, which would push still water.
+inline std::pair<float, float> der_grad_from_faces(int i, const cell_array<float>& phi,
+                                                   const face_array<float>& phik) {
+    const float own = phi(i);
+    float dx = 0.0f, dy = 0.0f;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+        dx += grid.dsx(k, i) * (phik(k, i) - own);
+        dy += grid.dsy(k, i) * (phik(k, i) - own);
+    }
+    return {dx / grid.areap(i), dy / grid.areap(i)};
+}
 
 // Derivatives in one cell
 float der_dx_cell(const der_stencil& stencil, int cell, const cell_array<float>& phi);
