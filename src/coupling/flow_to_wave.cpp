@@ -95,8 +95,33 @@ void find_current() {
     rotate_vector(x.WNI * x.WNJ, x.wave_angle - grid.grid_angle, x.wg_u, x.wg_v);
 }
 
+// Cells without a level take that of the nearest water, counted in steps along the rows and columns: a
+// structure or beach that the flow has left dry still stands in the sea around it.
+array2<float> level_everywhere() {
+    const exchange_state& x = exchange;
+    array2<float> level = x.wg_wse;
+    constexpr int far = 1 << 20;
+    array2<int> steps(x.WNI, x.WNJ);
+    for_each_wave_cell([&](int i, int j) { steps(i, j) = level(i, j) == no_value ? far : 0; });
+    const auto take = [&](int i, int j, int from_i, int from_j) {
+        if (from_i < 1 || from_i > x.WNI || from_j < 1 || from_j > x.WNJ) return;
+        if (steps(from_i, from_j) + 1 >= steps(i, j)) return;
+        steps(i, j) = steps(from_i, from_j) + 1;
+        level(i, j) = level(from_i, from_j);
+    };
+    for (const int ahead : {1, -1})
+        for (int n = 1; n <= x.WNJ; ++n)
+            for (int m = 1; m <= x.WNI; ++m) {
+                const int i = ahead > 0 ? m : x.WNI + 1 - m, j = ahead > 0 ? n : x.WNJ + 1 - n;
+                take(i, j, i - ahead, j);
+                take(i, j, i, j - ahead);
+            }
+    return level;
+}
+
 void hand_over(const array2<float>& wet_fraction) {
     exchange_state& x = exchange;
+    wave.level_base = level_everywhere();
     const bool bed_moves = steer.flow_to_wave_depth > bed_of_wave_grid;
     for_each_wave_cell([&](int i, int j) {
         const float depth = x.wg_depth_start(i, j) + x.wg_wse(i, j);
@@ -106,7 +131,6 @@ void hand_over(const array2<float>& wet_fraction) {
         x.wg_depth(i, j) = dry ? dry_cell_depth : depth;
 
         wave.dry_base(i, j) = dry;
-        wave.level_base(i, j) = x.wg_wse(i, j);
         wave.curr_u_base(i, j) = x.wg_u(i, j);
         wave.curr_v_base(i, j) = x.wg_v(i, j);
         if (bed_moves && !dry && wet_fraction(i, j) > wholly_wet)

@@ -100,12 +100,9 @@ struct wave_grid {
     array2<float> curr_u_base, curr_v_base;  // the flow's current along the file's axes, m/s
     array2<int> dry_base;                    // 1: the flow has fallen dry here, the cell is land for this run
 
-    array2<float> depth_in;                                  // depth with water level and structures, m
-    float depth_max = 0.0f, depth_min = 10000.0f;            // of the depth file
-    float bdry_depth_max = 0.0f, bdry_depth_min = 10000.0f;  // of its first column
-    float calm_hs = 0.001f;                                  // a lower input height is a calm, m
-    float href = 0.0f;                                       // limit, or nested value, of the input height, m
-    array2<float> fref_coef, bref_coef;                      // reflection coefficients; empty without a field
+    array2<float> depth_in;              // depth with water level and structures, m
+    float depth_min = 10000.0f;          // of the depth file
+    array2<float> fref_coef, bref_coef;  // reflection coefficients; empty without a field
 
     // All structures in the order in which they shape the depth; the four lists are made from it.
     std::vector<wave_structure> structures;
@@ -129,6 +126,7 @@ struct wave_spectrum {
     array2<float> spec2d{wave_max_bins, wave_max_bins};
 
     float hs_in = 0.0f;                // significant height, m
+    float href = 0.0f;                 // that of the nest points, m
     float hs_factor = 4.0f;            // height = hs_factor * sqrt(energy)
     float spec_fp = 0.0f;              // peak frequency, Hz
     int fp_bin = 1;                    // the bin nearest to it
@@ -162,6 +160,7 @@ struct wave_pass_fields {
     int ni_c = 0, nj_c = 0;
     array1<float> dx_c, dy_c;                // cell widths, m
     array2<float> tot_depth;                 // m
+    float depth_max = 0.0f;                  // of the still water, m
     array2<int> wet_mask;                    // wave_cell_code
     array2<float> corner_depth;              // corners 1..ni_c + 1, 1..nj_c + 1
     array1<float> col_depth_min;             // (i): smallest depth of column i, and of column 2 for i = 1

@@ -151,6 +151,7 @@ void require_finite_results() {
 
 void transform_spectrum(wave_files& files, bool from_file) {
     wave_orient_grid(wave_choose_corner());
+    wave_limit_height();
     wave_clean_depths();
     files.bed.apply();
     files.currents.apply();
@@ -195,9 +196,10 @@ bool run_first_pass(wave_files& files) {
     if (wave.itms >= 2) files.levels.next_field();
     wave_build_depth();
     files.currents.next_record();
+    files.wind.next_record();
 
     wave_take_spectrum(files.spectra.records());
-    if (wave.reads_nested_form()) wave_turn_to_child_grid(true);
+    if (wave.reads_nested_form()) wave_turn_to_child_grid(!wave.wind_found);
     wave_check_height(wave.joins_nest_points());
     if (wave_is_calm())
         wave_set_calm_results();
@@ -297,7 +299,6 @@ void wave_set_up() {
 
 void wave_main() {
     if (!wave_is_steered()) wave_set_up();
-    open_files->wind.begin_call();
     if (wave_is_steered()) {
         run_spectrum(*open_files);
         return;

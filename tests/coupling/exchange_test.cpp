@@ -210,7 +210,7 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
     for (int i = 1; i <= 4; ++i) {
         const bool dry = i <= 3;
         EXPECT_EQ(wave.dry_base(i, 1), dry) << i;
-        EXPECT_FLOAT_EQ(wave.level_base(i, 1), dry ? 0.0f : -1.0f);
+        EXPECT_FLOAT_EQ(wave.level_base(i, 1), -1.0f);  // a dry cell's structures stand in the water around
         EXPECT_EQ(wave.curr_u_base(i, 1), dry ? 0.0f : 0.5f);
         EXPECT_FLOAT_EQ(exchange.wg_depth(i, 1), dry ? 1e-5f : 4.0f);
     }

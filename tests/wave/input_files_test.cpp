@@ -122,7 +122,6 @@ TEST_F(WaveInput, DepthsAreCleanedAndWidthsFollowTheFirstLine) {
         EXPECT_EQ(wave.dy_in(2), c.last_dy) << c.text;
     }
     expect_values(wave.depth_base, {0.005f, 5, 6, 1, 2, -20});
-    EXPECT_FLOAT_EQ(wave.href, 0.78f);
     EXPECT_FLOAT_EQ(wave.hs_in, 0.78f);  // the spectrum of 1 m cannot stand in 1 m of water
     options("iwet 1");
     run();
@@ -152,9 +151,8 @@ TEST_F(WaveInput, StructuresFollowTheWaterLevel) {
     for (const auto& [count, level] : {std::pair{1, 0.3f}, {2, 0.5f}}) {
         spectra(count);
         const std::string console = run();
-        const float expected[] = {-10,       0.7f,         1.5f + level, 2.5f + level, 1.5f + level,
-                                  1 + level, 1.5f + level, level - 3,    1.5f + level};
-        for (int i = 2; i <= 10; ++i) EXPECT_NEAR(wave.depth_in(i, 3), expected[i - 2], 1e-6) << i;
+        const float expected[] = {-10, 0.7f, 1.5f, 2.5f, 1.5f, 1, 1.5f, -3, 1.5f};  // at the datum
+        for (int i = 2; i <= 10; ++i) EXPECT_NEAR(wave.depth_in(i, 3), expected[i - 2] + level, 1e-6) << i;
         ASSERT_EQ(wave.barrier_cells.size(), 3u);
         EXPECT_FLOAT_EQ(wave.barrier_cells[1].depth_before, 1.5f + level);
         EXPECT_FLOAT_EQ(wave.mound_cells[1].value, -1.5f);
@@ -166,6 +164,50 @@ TEST_F(WaveInput, StructuresFollowTheWaterLevel) {
         for (const char* total :
              {"1 Cell(s)= 2", "2 Cell(s)=   2", "3 Cell(s)= 1", "6 Cell(s)= 1", "4/5 Cell(s)= 2"})
             EXPECT_CONTAINS(console, std::string("Total Struc ") + total);
+    }
+}
+
+// Flats with a reef and a breakwater whose crest stands dry, all under a surge.
+TEST_F(WaveInput, TheSameWaterGivesTheSameWavesWhereverItsLevelIsTold) {
+    constexpr double surge = 2.5;
+    const test_sea sea{.height = 1.5};
+    const auto is_crest = [](int i, int j) { return i == 8 && j <= 3; };
+    for (const std::string wind : {" 0 0", " 10 90"}) {  // the second one lets the waves in from the side
+        options(wind == " 0 0" ? "iprp 1" : "iprp 2");
+        const auto lay = [&](double in_depths, double in_record) {
+            depths(12, 5, 10,
+                   [&](int i, int j) { return in_depths + (is_crest(i, j) ? -1 : 0.6 + 0.2 * j); });
+            std::string structures = "4\n4 3 1 " + std::to_string(in_depths + 0.2) + "\n";
+            for (int j = 1; j <= 3; ++j)
+                structures += "8 " + std::to_string(j) + " 7 " + std::to_string(in_depths + 1) + "\n";
+            write("case.struct", structures);
+            write("case.eng", sea.header() + sea.record("1" + wind + " 0.1 " + std::to_string(in_record)));
+        };
+        array2<float> expected;
+        const auto compare = [&](const char* told_by) {
+            ASSERT_EQ(wave.wv_height.extent(), expected.extent());
+            for (int j = 1; j <= wave.nj_c; ++j)
+                for (int i = 1; i <= wave.ni_c; ++i)
+                    EXPECT_NEAR(wave.wv_height(i, j), expected(i, j), 1e-4)
+                        << told_by << wind << i << " " << j;
+        };
+        lay(surge, 0);
+        run();
+        expected = wave.wv_height;
+        lay(0, surge);
+        run();
+        compare("the spectrum");
+
+        lay(0, 0);
+        write("eta.in", "title\n1\n" + field_rows(12, 5, [](int, int) { return surge; }));
+        run();
+        compare("the field of levels");
+        run_steered(1);
+        wave.level_base.fill(surge);
+        for (int j = 1; j <= 3; ++j) wave.dry_base(8, j) = 1;
+        run_steered(2);
+        compare("the flow");
+        std::filesystem::remove("eta.in");
     }
 }
 

@@ -1,6 +1,8 @@
 // The computational grid of a wave pass: its orientation, corner depths, cell codes and reflecting cells.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "expectations.h"
 #include "support/wave_case.h"
 #include "wave/pass/wave_pass.h"
@@ -48,14 +50,29 @@ TEST_F(WaveGeometry, WindChoosesTheCornerAndTakesTheSpectrumAlong) {
         {45, lower_left, 45, true},     {90, lower_right, 0, true},   {-100, upper_left, -10, false},
         {135, upper_right, -45, false}, {300, upper_left, 30, false}, {-170, upper_right, 10, false}};
     const test_sea sea{.direction = 45, .narrowness = 200};
-    for (const auto& [wind, corner, turned, enters] : cases) {
-        write("case.eng", sea.header() + sea.record("1 4 " + std::to_string(wind) + " 0.1 0"));
-        run();
-        EXPECT_EQ(wave.imod, corner) << wind;
-        EXPECT_NEAR(wave.wind_dir / wave_deg2rad, turned, 1e-3) << wind;
-        EXPECT_EQ(wave.hs_in > 0.9f, enters) << wind;
-        if (enters) EXPECT_NEAR(wave.wv_dir(1, 3), 45, 1) << wind;
-    }
+    const auto field = [](double speed, double degrees) {
+        const double angle = degrees * wave_deg2rad;
+        return "1\n" + field_rows(
+                           6, 5, [=](int, int) { return speed * std::cos(angle); },
+                           [=](int, int) { return speed * std::sin(angle); });
+    };
+    // A stronger wind from ahead goes before.
+    for (const bool by_field : {false, true})
+        for (const auto& [wind, corner, turned, enters] : cases) {
+            SCOPED_TRACE(std::to_string(wind) + (by_field ? " by the wind file" : ""));
+            if (by_field) write("wind.dat", "6 5\n" + field(9, 0) + field(4, wind));
+            std::filesystem::remove("wind1.dat");
+            const auto line = [&](const std::string& of_spectrum) {
+                return sea.record(by_field ? "1 0 0 0.1 0" : of_spectrum);
+            };
+            write("case.eng",
+                  sea.header() + line("1 9 0 0.1 0") + line("2 4 " + std::to_string(wind) + " 0.1 0"));
+            run();
+            EXPECT_EQ(wave.imod, corner);
+            EXPECT_NEAR(wave.wind_dir / wave_deg2rad, turned, 1e-3);
+            EXPECT_EQ(wave.hs_in > 0.9f, enters);
+            if (enters) EXPECT_NEAR(wave.wv_dir(1, 3), 45, 1);
+        }
 }
 
 TEST_F(WaveGeometry, CornersOfAPlaneLieOnIt) {

@@ -48,15 +48,8 @@ void take_depths(const array2<float>& given) {
     for (float& depth : wave.depth_base) {
         depth = std::max(depth, -20.0f);
         if (wave.iwet == shore_stays_dry && depth < 0.01f) depth = -10.0f;
-        wave.depth_max = std::max(wave.depth_max, depth);
         wave.depth_min = std::min(wave.depth_min, depth);
     }
-    for (int j = 1; j <= wave.nj; ++j) {
-        wave.bdry_depth_max = std::max(wave.bdry_depth_max, given(1, j));
-        wave.bdry_depth_min = std::min(wave.bdry_depth_min, given(1, j));
-    }
-    wave.calm_hs = wave.depth_max > 3.0f ? 0.05f : 0.001f;
-    wave.href = 0.78f * wave.bdry_depth_max;
 }
 
 void read_variable_widths(text_stream& in) {

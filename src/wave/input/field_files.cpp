@@ -34,10 +34,11 @@ void turn_field(const array2<float>& file, array2<float>& comp) {
 }
 
 // Components below -900 are missing and count as 0.
+float known(float component) { return component < -900.0f ? 0.0f : component; }
+
 void turn_vectors(const array2<float>& file_u, const array2<float>& file_v, array2<float>& u,
                   array2<float>& v) {
     const wave_orientation turn = wave.orientation();
-    const auto known = [](float value) { return value < -900.0f ? 0.0f : value; };
     for_each_wave_cell([&](int i, int j, wave_cell from) {
         const wave_vector turned =
             turn.vec_to_comp({known(file_u(from.i, from.j)), known(file_v(from.i, from.j))});
@@ -67,6 +68,13 @@ void level_side_row(int row, int inner) {
         if (std::abs(wave.tot_depth(i, row) - wave.tot_depth(i, inner)) < 0.01f &&
             std::abs(wave.curr_v(i, row) - wave.curr_v(i, inner)) > 0.01f)
             wave.curr_v(i, row) = wave.curr_v(i, inner);
+}
+
+float speed_of(wave_vector wind) { return std::hypot(wind.x, wind.y); }
+
+// In a calm the direction of the spectrum's own line stays.
+void point_along(wave_vector wind) {
+    if (speed_of(wind) > 0.0f) wave.wind_degrees = std::atan2(wind.y, wind.x) / wave_deg2rad;
 }
 
 }  // namespace
@@ -217,31 +225,35 @@ void wind_fields::skip_earlier_cycles() {
     }
 }
 
+void wind_fields::next_record() {
+    if (!wave.wind_found) return;
+    skip_earlier_cycles();
+    read_record();
+    wave_say(" ");
+    strongest_ = {0.0f, 0.0f};
+    double sum = 0.0;
+    for (int j = 1; j <= wave.nj; ++j)
+        for (int i = 1; i <= wave.ni; ++i) {
+            const wave_vector wind{known(u_(i, j)), known(v_(i, j))};
+            sum += speed_of(wind);
+            if (speed_of(wind) > speed_of(strongest_)) strongest_ = wind;
+        }
+    wave.wind_speed = mean_speed_ = float(sum / (wave.ni * wave.nj));
+    point_along(strongest_);
+}
+
 void wind_fields::apply() {
     if (!wave.wind_found) return;
-    if (wave.wave_pass != second_pass) {
-        skip_earlier_cycles();
-        read_record();
-        wave_say(" ");
-    }
     turn_vectors(u_, v_, wave.wind_u, wave.wind_v);
-
-    double sum = 0.0;
-    for_each_wave_cell([&](int i, int j) {
-        const float u = wave.wind_u(i, j), v = wave.wind_v(i, j), speed = std::sqrt(u * u + v * v);
-        sum += speed;
-        if (speed <= strongest_) return;
-        strongest_ = speed;
-        wave.wind_degrees = std::atan2(v, u + 0.0001f) / wave_deg2rad;
-    });
-    wave.wind_speed = float(sum / (2.0 * wave.ni * wave.nj));  // half the mean
+    point_along(wave.orientation().vec_to_comp(strongest_));
+    wave.wind_speed = mean_speed_ / 2;
 
     // The fetch of a sea that the wind alone makes begins at the first column.
     if (wave.hs_in < 0.005f && wave.wind_speed >= 0.1f) {
         for (int j = 1; j <= wave.nj_c; ++j) wave.tot_depth(1, j) = -100.0f;
         wave.principal_dir = wave.wind_degrees * wave_deg2rad;
     }
-    wave_say("Max internal-grid wind (m/sec, deg)=", strongest_, wave.wind_degrees);
+    wave_say("Max internal-grid wind (m/sec, deg)=", speed_of(strongest_), wave.wind_degrees);
     wave_say(" ");
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/array.h"
 #include "base/text_stream.h"
+#include "state/wave_orientation.h"
 #include "wave/input/cycles.h"
 
 namespace kor {
@@ -43,8 +44,8 @@ class wind_fields {
   public:
     void open(const cycle_label& label);  // sets wind_found and, in a run alone, counts the cycle
     void skip_for_warm_start(int records) { cycles_to_skip_ = records; }
-    void begin_call() { strongest_ = 0.0f; }
-    void apply();  // wind_u and wind_v of the pass, with the speed and direction that stand for them
+    void next_record();  // once for each spectrum; its direction chooses the side of a wind sea
+    void apply();        // wind_u and wind_v of the pass, with the speed and direction that stand for them
 
   private:
     bool try_file(const std::string& name, const char* reading);
@@ -53,8 +54,9 @@ class wind_fields {
 
     text_stream in_;
     int cycles_to_skip_ = 0;
-    float strongest_ = 0.0f;  // m/s, in this call of the wave model
     array2<float> u_, v_;
+    wave_vector strongest_;    // of the record, m/s
+    float mean_speed_ = 0.0f;  // m/s
 };
 
 }  // namespace kor

@@ -28,7 +28,7 @@ const std::vector<wave_structure>& place(wave_structure entry) {
     entry.value = entry.given;
     if (entry.type <= struc_feature) {
         if (!has_value) entry.value = -10.0f;
-        depth = entry.value;
+        depth = entry.value + level;
         list = &wave.feature_cells;
     } else if (entry.type == struc_runup) {
         entry.value = entry.given >= 0.0f ? entry.given - level : -depth;
@@ -42,6 +42,9 @@ const std::vector<wave_structure>& place(wave_structure entry) {
         entry.depth_before = depth;
         depth = std::max(entry.value + level, depth);
     }
+    // The flow may stand dry on a crest or reef that has a depth of its own here.
+    if (entry.type <= struc_feature || entry.type >= struc_porous)
+        wave.dry_base(entry.cell.i, entry.cell.j) = false;
     list->push_back(entry);
     return *list;
 }

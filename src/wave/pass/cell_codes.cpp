@@ -102,7 +102,8 @@ void wave_classify_cells() {
 
 // The last column of the open water before the first shallow shore.
 int wave_march_start() {
-    if (wave.bdry_depth_min <= 1.0f) return 1;
+    for (int j = 1; j <= wave.nj_c; ++j)
+        if (wave.tot_depth(1, j) <= 1.0f) return 1;
     for (int i = 2; i <= wave.ni_c; ++i)
         for (int j = 2; j < wave.nj_c; ++j) {
             const int code = wave.wet_mask(i, j);

@@ -17,15 +17,27 @@ constexpr float least_depth = 0.01f;  // m, of a wet cell
 
 bool has_wind() { return wave.wind_found || wave.wind_speed >= least_wind; }
 
+// The present water, with all that adds to its level; land where the flow has fallen dry.
+float water_depth(wave_cell at) {
+    return wave.dry_base(at.i, at.j) ? wave_land_depth : wave.depth_in(at.i, at.j) + wave.water_level;
+}
+
+float deepest_water() {
+    float deepest = wave_land_depth;
+    for (int j = 1; j <= wave.nj; ++j)
+        for (int i = 1; i <= wave.ni; ++i) deepest = std::max(deepest, water_depth({i, j}));
+    return deepest;
+}
+
 // The mean of the positive depths along the offshore edge of a corner; 10 m when there are none.
 float mean_offshore_depth(int corner) {
     const wave_orientation turn{corner, wave.ni, wave.nj};
     float sum = 0.0f;
     int count = 0;
     for (int j = 1; j <= turn.nj_c(); ++j) {
-        const wave_cell cell = turn.to_file({1, j});
-        if (wave.depth_in(cell.i, cell.j) <= 0.0f) continue;
-        sum += wave.depth_in(cell.i, cell.j);
+        const float depth = water_depth(turn.to_file({1, j}));
+        if (depth <= 0.0f) continue;
+        sum += depth;
         ++count;
     }
     return count > 0 ? sum / float(count) : 10.0f;
@@ -66,12 +78,15 @@ int corner_facing_the_wind() {
     return corner;
 }
 
+void scale_to_height(float height) {
+    if (wave.hs_in <= 0.0f || height == wave.hs_in) return;
+    scale_spectrum(std::pow(height / wave.hs_in, 2.0f));
+    wave.hs_in = height;
+}
+
 void fill_total_depth() {
-    for_each_wave_cell([](int i, int j, wave_cell from) {
-        wave.tot_depth(i, j) = wave.dry_base(from.i, from.j)
-                                   ? wave_land_depth
-                                   : wave.depth_in(from.i, from.j) + wave.water_level;
-    });
+    wave.depth_max = deepest_water();
+    for_each_wave_cell([](int i, int j, wave_cell from) { wave.tot_depth(i, j) = water_depth(from); });
 }
 
 // Single dry cells of the last column are filled, and wet cells that the march cannot pass are dried.
@@ -126,17 +141,23 @@ void wave_check_height(bool nested) {
     wave.principal_dir = wave.dir_angle(principal);
 
     wave.hs_in = spectrum_height();
-    if (wave.href < 1.0e-4f) wave.href = wave.hs_in;
-    if ((nested || wave.hs_in > wave.href) && wave.hs_in > 0.0f) {
-        scale_spectrum(std::pow(wave.href / wave.hs_in, 2.0f));
-        wave.hs_in = wave.href;
-    }
+    if (nested && wave.href >= 1.0e-4f) scale_to_height(wave.href);
+}
+
+// The deepest cell of the column where they begin limits the waves.
+void wave_limit_height() {
+    constexpr float most_of_depth = 0.78f;
+    float deepest = 0.0f;
+    for (int j = 1; j <= wave.nj_c; ++j) deepest = std::max(deepest, wave.tot_depth(1, j));
+    if (deepest > 0.0f && !wave.joins_nest_points())
+        scale_to_height(std::min(wave.hs_in, most_of_depth * deepest));
 }
 
 bool wave_is_calm() {
+    const float calm_height = deepest_water() > 3.0f ? 0.05f : 0.001f;
     wave_report("Original 4*sqrt(E) :", wave.hs_in, "m");
     wave_say("isteer,iidate =", wave.isteer, wave.iidate);
-    return !has_wind() && !wave.is_in_series() && wave.hs_in < wave.calm_hs;
+    return !has_wind() && !wave.is_in_series() && wave.hs_in < calm_height;
 }
 
 void wave_set_calm_results() {

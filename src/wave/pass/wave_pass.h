@@ -23,12 +23,12 @@ void wave_boundary_variation(std::vector<boundary_point> points, float mean_dire
 
 // Nested spectra, and a wind that came with them, are turned from the frame of the grid that wrote them.
 void wave_turn_to_child_grid(bool with_wind);
-void wave_check_height(
-    bool nested);     // principal_dir and hs_in; at most href, and for nested spectra just that
-bool wave_is_calm();  // of a first or only pass; reports the height
+void wave_check_height(bool nested);  // principal_dir and hs_in; for nested spectra href
+bool wave_is_calm();                  // of a first or only pass; reports the height
 void wave_set_calm_results();
 int wave_choose_corner();           // turns wind and spectrum with it
 void wave_orient_grid(int corner);  // fresh fields and tot_depth on the computational grid
+void wave_limit_height();           // to what the water can carry where the waves begin
 void wave_clean_depths();
 
 // From here on friction, mud, current and wind are in place.

@@ -168,7 +168,9 @@ std::vector<wave_dataset> result_datasets() {
     if (!wave_is_steered()) return all;
 
     if (steer.flow_to_wave_depth >= 1) all.push_back(gather("Depth", in_file_order(wave.tot_depth)));
-    all.push_back(gather("Water_Level", [](wave_cell cell) { return wave.level_base(cell.i, cell.j); }));
+    all.push_back(gather("Water_Level", [](wave_cell cell) {
+        return wave.dry_base(cell.i, cell.j) ? 0.0f : wave.level_base(cell.i, cell.j);
+    }));
     all.push_back(gather("Currents", [](wave_cell cell) {
         return wave_vector{wave.curr_u_base(cell.i, cell.j), wave.curr_v_base(cell.i, cell.j)};
     }));

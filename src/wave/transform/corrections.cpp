@@ -121,8 +121,9 @@ float porous_breakwater(int c, int j, float width, const wave_structure& barrier
     const float ratio = height_of(march.e_col(j)) / (incident + 0.01f);
     if (barrier.type == struc_porous && ratio > 0.9f) return 1.25f * ratio * ratio;
     if (barrier.type == struc_permeable && ratio > 1.01f) return 1.5f * ratio * ratio;
-    const float transmission = 0.64f * std::pow(incident / width, 0.31f) +
-                               0.4f * std::max(0.0f, barrier.depth_before) / (incident + 0.01f);
+    const float over_crest = barrier.depth_before + wave.water_level;
+    const float transmission =
+        0.64f * std::pow(incident / width, 0.31f) + 0.4f * std::max(0.0f, over_crest) / (incident + 0.01f);
     return 1 / squared(std::clamp(transmission, 0.01f, 0.99f));
 }
 
