@@ -86,40 +86,53 @@ TEST_F(WaveResults, RollerCarriesBreakingShorewards) {
     EXPECT_NEAR(wave.rs_xx(3, 2), 0.1 * (1 - 10 * 0.025 * 9.806 / 25), 1e-6);
 }
 
+// Where breaking goes on, the roller holds what balances its decay, however wide the cells are.
 TEST_F(WaveResults, RollerStaysBoundedInAWideSurfZone) {
-    for (const auto& [row_width, degrees] : {std::pair{10.0f, 0.0f}, {1.0f, 30.0f}}) {
+    const struct {
+        float dx, dy, degrees, speed;
+        bool uneven_rows, land;
+    } cases[] = {{10, 10, 0, 1, false, false}, {10, 1, 30, 1, false, false}, {100, 10, 0, 1, false, false},
+                 {10, 10, 0, 7, false, false}, {10, 2, 60, 7, true, false},  {10, 2, 60, 7, true, true}};
+    for (const auto& c : cases) {
         lay_out(60, 12);
-        wave.dy_c.fill(row_width);
+        wave.dx_c.fill(c.dx);
+        for (int j = 1; j <= 12; ++j) wave.dy_c(j) = c.uneven_rows && j % 3 == 0 ? 3 * c.dy : c.dy;
         wave.ibk = wave.iroll = 2;
         wave.wv_height_calc.fill(0.1f);
-        wave.wv_dir.fill(degrees);
+        wave.wv_dir.fill(c.degrees);
         wave.wv_period.fill(wave_pi);
-        wave.wv_wavenum.fill(2);  // 1 m/s: the roller is gone within a fifth of a cell
+        wave.wv_wavenum.fill(2 / c.speed);
+        wave.brk_flag.fill(1);
         for (int i = 1; i <= 60; ++i)
-            for (int j = 1; j <= 6; ++j) wave.brk_diss(i, j) = -0.002f;
+            for (int j = 1; j <= 8; ++j) wave.brk_diss(i, j) = -0.002f;
+        for (int i = 20; c.land && i <= 40; ++i) wave.tot_depth(i, 6) = wave.wv_height_calc(i, 6) = 0;
         wave_fields();
-        constexpr double fed_in_a_cell = 10 * 0.5 * 0.002;
-        EXPECT_NEAR(std::ranges::max(wave.rs_xx), fed_in_a_cell, 0.6 * fed_in_a_cell) << degrees;
+        const double balance = 10 * 0.002 * c.speed / 9.806, along = std::cos(c.degrees * M_PI / 180);
+        EXPECT_NEAR(std::ranges::max(wave.rs_xx) / balance, along * along, 0.01) << &c - cases;
     }
 }
 
 TEST_F(WaveResults, RollerDriftsWithTheCrestsOnFineCells) {
-    lay_out(22, 60);
-    wave.dx_c.fill(1);
-    wave.dy_c.fill(1);
-    wave.ibk = 2;
-    wave.iroll = 1;
-    wave.wv_height_calc.fill(1);
-    wave.wv_dir.fill(45);
-    wave.wv_period.fill(wave_pi);
-    wave.wv_wavenum.fill(0.4f);
-    for (int j = 1; j <= 60; ++j) wave.brk_diss(2, j) = -std::exp(-float((j - 20) * (j - 20)) / 32);
-    wave_fields();
-    // 20 m on, the hump lies 20 m to the side; it has decayed, and kept its shape.
-    const double left = std::exp(-20 * 0.025 * 9.806 / (25 * std::sqrt(0.5)));
-    for (int j = 30; j <= 50; j += 5)
-        EXPECT_NEAR(wave.rs_xx(22, j) / wave.rs_xx(2, 20), left * std::exp(-(j - 40) * (j - 40) / 32.0), 0.08)
-            << j;
+    for (const float degrees : {45.0f, 30.0f, -40.0f}) {
+        lay_out(22, 60);
+        wave.dx_c.fill(1);
+        wave.dy_c.fill(1);
+        wave.ibk = 2;
+        wave.iroll = 1;
+        wave.wv_height_calc.fill(1);
+        wave.wv_dir.fill(degrees);
+        wave.wv_period.fill(wave_pi);
+        wave.wv_wavenum.fill(0.4f);
+        const auto hump = [](double j, double middle) { return std::exp(-std::pow(j - middle, 2) / 32); };
+        for (int j = 1; j <= 60; ++j) wave.brk_diss(2, j) = -float(hump(j, 30));
+        wave_fields();
+        // 20 m on, the hump lies to the side; it has decayed, and kept its shape.
+        const double angle = degrees * M_PI / 180, middle = 30 + 20 * std::tan(angle);
+        const double left = std::exp(-20 * 0.025 * 9.806 / (25 * std::cos(angle)));
+        for (int j = int(middle) - 10; j <= int(middle) + 6; j += 4)
+            EXPECT_NEAR(wave.rs_xx(22, j) / wave.rs_xx(2, 30), left * hump(j, middle), 0.05)
+                << degrees << " " << j;
+    }
 }
 
 TEST_F(WaveResults, TwoPassesAddTheirEnergiesAndForces) {

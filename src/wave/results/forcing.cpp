@@ -16,74 +16,94 @@ constexpr float least_depth = 0.01f;
 // From the centre of cell k - 1 to that of cell k + 1.
 float central_span(const array1<float>& width, int k) { return width(k) + (width(k - 1) + width(k + 1)) / 2; }
 
-// How the roller moves and decays in a cell.
+// How the crests carry the roller through a cell.
 struct roller_rates {
-    float speed_x, speed_y;  // m/s
-    float passage;           // the rate at which all that passes through the cell would be gone, 1/s
-    float decay;             // 1/s
-    bool has_waves;
+    float speed_x = 0;  // m/s
+    float decay = 0;    // share of the energy that is gone after the passage; above 1: gone before
+    float drift = 0;    // how far the roller comes to the side meanwhile, m
+    bool has_waves = false;
 };
 
+roller_rates rates_in(const array2<float>& speed, int i, int j) {
+    if (wave.tot_depth(i, j) < least_depth || wave.wv_height_calc(i, j) < 0.01f) return {};
+    const float angle = wave.wv_dir(i, j) * wave_deg2rad;
+    const float speed_x = std::max(speed(i, j) * std::cos(angle), 0.0f);
+    const float decay = 0.025f * float(wave.iroll) * g_wave / speed(i, j) * wave.dx_c(i) / speed_x;
+    return {speed_x, decay, decay < 1 ? std::tan(angle) * wave.dx_c(i) : 0.0f, true};
+}
+
+// The side rows are as their neighbours, unless they are land.
 array1<roller_rates> roller_column(const array2<float>& speed, int i) {
-    array1<roller_rates> column(wave.nj_c);
-    for (int j = 1; j <= wave.nj_c; ++j) {
-        roller_rates& cell = column(j);
-        const float angle = wave.wv_dir(i, j) * wave_deg2rad;
-        cell.speed_x = speed(i, j) * std::cos(angle);
-        cell.speed_y = speed(i, j) * std::sin(angle);
-        cell.passage = std::abs(cell.speed_x) / wave.dx_c(i);
-        // A faster decay would turn the energy's sign, and make it grow from column to column.
-        cell.decay = std::min(0.025f * float(wave.iroll) * g_wave / speed(i, j), cell.passage);
-        cell.has_waves = wave.tot_depth(i, j) >= least_depth && wave.wv_height_calc(i, j) >= 0.01f;
-    }
+    const int rows = wave.nj_c;
+    array1<roller_rates> column(rows);
+    for (int j = 2; j < rows; ++j) column(j) = rates_in(speed, i, j);
+    if (rates_in(speed, i, 1).has_waves) column(1) = column(2);
+    if (rates_in(speed, i, rows).has_waves) column(rows) = column(rows - 1);
     return column;
 }
 
-// Central differences across the march amplify ripples, the less the shorter a step is. In so many steps
-// through the column, the decay damps them as fast.
-int stable_steps(const array1<roller_rates>& column) {
-    constexpr float most_steps = 1e5f;
-    float steps = 1;
-    for (int j = 2; j < wave.nj_c; ++j) {
-        const roller_rates& cell = column(j);
-        if (!cell.has_waves || cell.decay <= 0) continue;
-        const float drift = 2 * cell.speed_y / central_span(wave.dy_c, j);  // rows a second
-        steps = std::max(steps, (drift * drift + cell.decay * cell.decay) / (2 * cell.decay * cell.passage));
-    }
-    return int(std::ceil(std::min(steps, most_steps)));
+// The change from the middle of row j to its upper edge, such that neither edge leaves the range of the
+// neighbours.
+float rise_to_edge(const array1<float>& f, int j) {
+    const float below = f(j) - f(j - 1), above = f(j + 1) - f(j);
+    if (below * above <= 0) return 0;
+    const float middle = (f(j + 1) - f(j - 1)) / central_span(wave.dy_c, j) * wave.dy_c(j) / 2;
+    return std::copysign(std::min({std::abs(below), std::abs(above), std::abs(middle)}), middle);
 }
 
-// The energy that breaking puts into the roller is carried shorewards with the crests and decays. It is
-// negative, like the dissipation that feeds it.
+// Moves what passes through a column across the rows, in steps of a row at most. What leaves a row enters the
+// next one or is lost on land.
+void drift_across(const array1<roller_rates>& column, array1<float>& flux) {
+    const int rows = wave.nj_c;
+    const auto rows_crossed = [&](int j) { return std::abs(column(j).drift) / wave.dy_c(j); };
+    float most = 0;
+    for (int j = 1; j <= rows; ++j) most = std::max(most, rows_crossed(j));
+    const int steps = int(std::ceil(most));
+    array1<float> before(rows);
+    for (int step = 1; step <= steps; ++step) {
+        before = flux;
+        for (int j = 1; j <= rows; ++j) {
+            const float share = rows_crossed(j) / float(steps);
+            if (share == 0 || before(j) == 0) continue;
+            const int side = column(j).drift > 0 ? 1 : -1, to = j + side;
+            const float rise = j > 1 && j < rows ? float(side) * rise_to_edge(before, j) : 0.0f;
+            const float leaving = share * (before(j) + (1 - share) * rise);
+            flux(j) -= leaving;
+            if (to >= 1 && to <= rows && column(to).has_waves)
+                flux(to) += leaving * wave.dy_c(j) / wave.dy_c(to);
+        }
+        flux(1) = column(1).has_waves ? flux(2) : 0.0f;
+        flux(rows) = column(rows).has_waves ? flux(rows - 1) : 0.0f;
+    }
+}
+
+// The energy that breaking puts into the roller is carried shorewards with the crests and decays.
 array2<float> roller_energy(const array2<float>& speed) {
+    constexpr float slowest = 0.5f;       // m/s
+    constexpr float wide_column = 10.0f;  // m: in these the roller grows only where three rows break
     const int rows = wave.nj_c;
     array2<float> energy(wave.ni_c, rows);
     if (rows < 3) return energy;
-    array1<float> before(rows), after(rows);
+    array1<float> flux(rows);
     array1<roller_rates> next = roller_column(speed, 1);
     for (int i = 1; i < wave.ni_c; ++i) {
         const array1<roller_rates> column = std::exchange(next, roller_column(speed, i + 1));
-        const auto source = [&](int j) {
-            const float outflow =
-                column(j + 1).speed_y * before(j + 1) - column(j - 1).speed_y * before(j - 1);
-            const float sum = -outflow / central_span(wave.dy_c, j) - column(j).decay * before(j) +
-                              0.25f * float(wave.iroll) * wave.brk_diss(i + 1, j);
+        for (int j = 1; j <= rows; ++j) flux(j) = column(j).speed_x * energy(i, j);
+        drift_across(column, flux);
+        for (int j = 2; j < rows; ++j) {
+            if (!column(j).has_waves || !next(j).has_waves) continue;
+            const float decay = column(j).decay;
+            // In a column longer than the roller, this is what balances the decay.
+            const float fed =
+                -0.25f * float(wave.iroll) * wave.brk_diss(i + 1, j) * wave.dx_c(i) / std::max(decay, 1.0f);
+            float passing = std::max(1 - decay, 0.0f) * flux(j) + fed;
             const bool all_break =
                 wave.brk_flag(i + 1, j - 1) && wave.brk_flag(i + 1, j) && wave.brk_flag(i + 1, j + 1);
-            return wave.dx_c(i) > 10.0f && !all_break ? std::max(sum, -1.0e-7f) : sum;
-        };
-        const int steps = stable_steps(column);
-        for (int step = 1; step <= steps; ++step) {
-            before.swap(after);
-            for (int j = 2; j < rows; ++j) {
-                const float flux = column(j).speed_x * before(j) + wave.dx_c(i) / float(steps) * source(j);
-                const float speed_x = step < steps ? column(j).speed_x : std::max(0.5f, next(j).speed_x);
-                after(j) = column(j).has_waves ? flux / speed_x : 0.0f;
-            }
-            after(1) = after(2);
-            after(rows) = after(rows - 1);
+            if (wave.dx_c(i) > wide_column && !all_break) passing = std::min(passing, flux(j));
+            energy(i + 1, j) = passing / std::max(slowest, next(j).speed_x);
         }
-        for (int j = 1; j <= rows; ++j) energy(i + 1, j) = after(j);
+        if (next(1).has_waves) energy(i + 1, 1) = energy(i + 1, 2);
+        if (next(rows).has_waves) energy(i + 1, rows) = energy(i + 1, rows - 1);
     }
     return energy;
 }
@@ -97,9 +117,9 @@ void add_roller_stresses() {
     const array2<float> energy = roller_energy(speed);
     for_each_wave_cell([&](int i, int j) {
         const float angle = wave.wv_dir(i, j) * wave_deg2rad, c = std::cos(angle), s = std::sin(angle);
-        wave.rs_xx(i, j) -= c * c * energy(i, j);
-        wave.rs_xy(i, j) -= 2 * s * c * energy(i, j);
-        wave.rs_yy(i, j) -= s * s * energy(i, j);
+        wave.rs_xx(i, j) += c * c * energy(i, j);
+        wave.rs_xy(i, j) += 2 * s * c * energy(i, j);
+        wave.rs_yy(i, j) += s * s * energy(i, j);
     });
 }
 
