@@ -14,7 +14,7 @@ text_output::text_output(std::string_view file_name, start where) : name_(trimme
 }
 
 void text_output::numbers(const std::string& text) {
-    if (text.find("NaN") != text.npos || text.find("Inf") != text.npos) report_no_number(name_);
+    if (text.find_first_of("nN") != text.npos) report_no_number(name_);  // NaN, nan, Inf, inf
     line(text);
 }
 

@@ -5,7 +5,9 @@
 #include <limits>
 
 #include "base/fixed_text.h"
+#include "base/text_output.h"
 #include "base/text_stream.h"
+#include "support/temp_folder.h"
 
 namespace kor {
 namespace {
@@ -99,6 +101,20 @@ TEST(FixedText, KeepsTheWidth) {
     EXPECT_EQ(scientific(1e-120, 9, 2), " 1.00-120");
     EXPECT_EQ(fixed(std::numeric_limits<double>::quiet_NaN(), 5, 1), "  NaN");
     EXPECT_EQ(free_form(0.1f), "0.1");
+}
+
+TEST(Text, AResultThatIsNoNumberIsReportedInEveryForm) {
+    const temp_folder folder;
+    constexpr float nan = std::numeric_limits<float>::quiet_NaN(),
+                    inf = std::numeric_limits<float>::infinity();
+    int n = 0;
+    for (const std::string& text :
+         {free_form(nan), free_form(-inf), fixed(nan, 8, 3), scientific(inf, 12, 4), free_form(1.0e-20f)}) {
+        text_output out(folder.file(std::to_string(++n)));
+        testing::internal::CaptureStdout();
+        out.numbers(" 1.5 " + text);
+        EXPECT_EQ(testing::internal::GetCapturedStdout().empty(), n == 5) << text;
+    }
 }
 
 }  // namespace

@@ -75,8 +75,10 @@ TEST_F(WaveSpectrum, SteeredCallsTakeOneEachAndBeginTheFileAgain) {
     wave.level_base.fill(0.5f);
     wave.curr_u_base(2, 2) = -999.0f;
     wave.dry_base(4, 3) = 1;
-    for (const auto& [call, spectrum, index] : {std::tuple{2, 2, 2}, {3, 1, 3}, {4, 2, 4}}) {
-        EXPECT_EQ(count_of(run_steered(call), "*** Reset Input Spectrum ***"), call == 3);
+    for (const auto& [call, spectrum, index] : {std::tuple{2, 2, 2}, {3, 1, 3}, {4, 2, 4}, {5, 1, 5}}) {
+        const std::string console = run_steered(call);
+        EXPECT_EQ(count_of(console, "*** Reset Input Spectrum ***"), call % 2);
+        EXPECT_EQ(count_of(console, "WARNING: The spectra have come to their end"), call == 3);
         EXPECT_EQ(spectrum_in_hand(), spectrum);
         EXPECT_EQ(wave.spec_time, index);
         EXPECT_EQ(wave.wind_speed, 0.0f);
@@ -84,6 +86,25 @@ TEST_F(WaveSpectrum, SteeredCallsTakeOneEachAndBeginTheFileAgain) {
     EXPECT_EQ(wave.tot_depth(2, 2), 10.5f);
     EXPECT_EQ(wave.curr_u(2, 2), 0.0f);
     EXPECT_EQ(wave.tot_depth(4, 3), wave_land_depth);
+}
+
+TEST_F(WaveSpectrum, ASingleSpectrumServesAllCallsWithoutAWarning) {
+    for (int call = 1; call <= 3; ++call)
+        EXPECT_EQ(count_of(run_steered(call), "WARNING: The spectra have come to their end"), 0);
+}
+
+TEST_F(WaveSpectrum, DepthsOfTheWrongSignAreReportedOnce) {
+    depths(6, 5, 10, [](int, int) { return -10; });
+    const std::string warning = "WARNING: The waves find no water where they begin",
+                      sea = test_sea().header();
+    for (const char* line : {"1 0 0 0.1 0", "1 10 0 0 0"}) {
+        const std::string record = test_sea{.height = line[2] == '0' ? 1.0 : 0.0}.record(line);
+        write("case.eng", sea + record + record);
+        options("iprp 0");
+        EXPECT_EQ(count_of(run(), warning), 1) << line;
+        EXPECT_EQ(count_of(run_steered(1), warning), 1) << line;
+        EXPECT_EQ(count_of(run_steered(2), warning), 0) << line;
+    }
 }
 
 TEST_F(WaveSpectrum, WarmStartGetsTheSpectrumOfAnUninterruptedRun) {
@@ -155,7 +176,7 @@ TEST_F(WaveSpectrum, AContinuedRunLeavesTheTextFilesOfAnUninterruptedOne) {
         for (const double saved : {0.5, 2.0, 3.5, 4.0}) {
             if (saved == 4.0)  // killed within its last record
                 for (const auto& [name, text] : whole) write(name, text.substr(0, text.size() - 3));
-            EXPECT_EQ(count_of(run_hours(saved, 4), "WARNING"), 0);
+            EXPECT_EQ(count_of(run_hours(saved, 4), "WARNING: A file of wave results"), 0);
             for (const auto& [name, text] : whole)
                 EXPECT_TRUE(text.size() > 100 && read(name) == text) << name << " from hour " << saved;
         }

@@ -66,6 +66,7 @@ void spectrum_file::read_header() {
 }
 
 void spectrum_file::restart() {
+    records_read = 0;
     in_.rewind();
     read_header();
 }
@@ -97,7 +98,9 @@ spectrum_file::outcome spectrum_file::read_record() {
         if (energy < 0.0f || energy > 1.0e9f)
             diag_print_error("Spectrum " + stamp_text(r.stamp) + " has the energy " + free_form(energy),
                              "  It ends in " + in_.place());
-    return status == read_status::ok ? whole : cut_short;
+    if (status != read_status::ok) return cut_short;
+    ++records_read;
+    return whole;
 }
 
 spectrum_file::outcome spectrum_file::read(int count, std::vector<spectrum_record>& records) {

@@ -37,6 +37,7 @@ class spectrum_file {
     int per_cycle = 1;   // records of a cycle, one for each nest point
     float angle = 0.0f;  // of the grid that wrote a nested file, degrees
     std::vector<float> frequencies;
+    int records_read = 0;  // since its beginning
 
   private:
     void read_sizes();

@@ -1,6 +1,7 @@
 #include "wave/input/spectrum_input.h"
 
 #include <cmath>
+#include <utility>
 
 #include "base/text.h"
 #include "wave/input/reading.h"
@@ -113,6 +114,9 @@ spectrum_input::reading spectrum_input::read_or_begin_again(spectrum_file& file)
         return reading::ended;
     }
     wave_say_lines({" ", " *** Reset Input Spectrum ***", " "});
+    if (file.records_read > records_per_pass(file) && !std::exchange(repetition_told_, true))
+        diag_print_warning("The spectra have come to their end and begin again: ",
+                           "  File: " + file.text().name());
     file.restart();
     if (file.read(records_per_pass(file), records_) != spectrum_file::whole) stop_cut_short(file);
     return reading::begun_again;

@@ -40,6 +40,7 @@ class spectrum_input {
 
     std::optional<spectrum_file> file_, second_;
     bool nest_dat_ = false;
+    bool repetition_told_ = false;
     int cycles_to_skip_ = 0;
     int cycles_read_ = 0;  // whole cycles before the position in file_
     std::vector<spectrum_record> records_;

@@ -1,6 +1,7 @@
 // How spectrum and grid are turned for a pass: the turn of nested spectra, the check of the height, the calm,
 // the choice of the corner from which the waves are marched, and the depth on the computational grid.
 #include <cmath>
+#include <utility>
 
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
@@ -14,6 +15,8 @@ namespace kor {
 namespace {
 
 constexpr float least_depth = 0.01f;  // m, of a wet cell
+
+bool wind_makes_the_sea() { return wave.hs_in < 0.005f; }
 
 bool has_wind() { return wave.wind_found || wave.wind_speed >= least_wind; }
 
@@ -144,13 +147,17 @@ void wave_check_height(bool nested) {
     if (nested && wave.href >= 1.0e-4f) scale_to_height(wave.href);
 }
 
-// The deepest cell of the column where they begin limits the waves.
 void wave_limit_height() {
     constexpr float most_of_depth = 0.78f;
     float deepest = 0.0f;
     for (int j = 1; j <= wave.nj_c; ++j) deepest = std::max(deepest, wave.tot_depth(1, j));
     if (deepest > 0.0f && !wave.joins_nest_points())
         scale_to_height(std::min(wave.hs_in, most_of_depth * deepest));
+
+    const bool no_water = wind_makes_the_sea() ? wave.depth_max <= 0.0f : deepest == 0.0f;
+    if (no_water && !std::exchange(wave.lack_of_water_told, true))
+        diag_print_warning("The waves find no water where they begin: ", "  File: " + wave.dep_file,
+                           "  Its depths count downwards from the datum");
 }
 
 bool wave_is_calm() {
@@ -193,7 +200,7 @@ void wave_orient_grid(int corner) {
 }
 
 void wave_clean_depths() {
-    if (wave.hs_in < 0.005f) {  // the wind alone makes the sea, from the first column on
+    if (wind_makes_the_sea()) {  // from the first column on
         if (wave.wind_speed >= least_wind) wave.principal_dir = wave.wind_degrees * wave_deg2rad;
         for (int j = 1; j <= wave.nj_c; ++j)
             wave.tot_depth(1, j) = std::max(wave.tot_depth(1, j), least_depth);

@@ -28,7 +28,7 @@ bool wave_is_calm();                  // of a first or only pass; reports the he
 void wave_set_calm_results();
 int wave_choose_corner();           // turns wind and spectrum with it
 void wave_orient_grid(int corner);  // fresh fields and tot_depth on the computational grid
-void wave_limit_height();           // to what the water can carry where the waves begin
+void wave_limit_height();  // by the deepest water of the column where the waves begin; warns if there is none
 void wave_clean_depths();
 
 // From here on friction, mud, current and wind are in place.
