@@ -281,7 +281,7 @@ TEST_F(WaveResults, PointFilesToTheColumn) {
               "            7    3    2  1.500  8.00  100.0    1.25  0.00    0.0    0.00  4.00"
               "    0.0     0  1.000   1.25\n");
     EXPECT_EQ(read("nest.out"),
-              " 6 2 1 90\n" + frequencies +
+              " 6 2 1 180\n" + frequencies +
                   "            7    0.00    5.73  0.1250    0.25      499985.00          25.00   1.500\n" +
                   rows);
 }

@@ -154,6 +154,7 @@ void write_nest_spectra(wave_text_files& files) {
     // With waves alone the speed is 0, and the file has the direction in radians.
     const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / wave_deg2rad;
     int point = int(wave.kout_cells.size());
+    files.fit_nest_headers();
     for (const wave_cell cell : wave.nest_cells) {
         const auto [i, j] = wave.orientation().to_comp(cell);
         const map_point place = wave.on_map(xc[cell.i - 1], yc[cell.j - 1]);
