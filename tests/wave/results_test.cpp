@@ -175,10 +175,11 @@ TEST_F(WaveResults, SetUpLevels) {
     const struct {
         int irs, irunup;
         float setup, height, depth, bed, reported_setup, level;
-    } cases[] = {{1, 0, 0.0f, 1, 5, 5, 0.0f, 0.8f},          {1, 2, 0.0f, 1, 5, 5, 0.0f, 0.5f},
-                 {2, 0, -0.02f, 1, 5, 5, 0.28f, 0.78f},      {2, 0, 0.2f, 0.2f, 1, 1, 0.5f, 0.8f},
-                 {2, 2, 0.2f, 0.2f, 1, 1, 0.2f, 0.5f},       {2, 0, 0.0f, 0, -2, -2, 0.0f, 0.0f},
-                 {2, 0, 0.0f, 0.2f, 0.01f, -1, 1.1f, 0.55f}, {2, 0, 0.4f, 0, -1, -1, 0.0f, 0.0f}};
+    } cases[] = {{1, 0, 0.0f, 1, 5, 5, 0.0f, 0.8f},         {1, 2, 0.0f, 1, 5, 5, 0.0f, 0.5f},
+                 {2, 0, -0.02f, 1, 5, 5, 0.28f, 0.78f},     {2, 0, 0.2f, 0.2f, 1, 1, 0.5f, 0.8f},
+                 {2, 2, 0.2f, 0.2f, 1, 1, 0.2f, 0.5f},      {2, 0, 0.0f, 0, -2, -2, 0.0f, 0.0f},
+                 {2, 0, 0.0f, 0.2f, 0.01f, -1, 1.1f, 1.1f}, {2, 0, 0.4f, 0, -1, -1, 0.0f, 0.0f},
+                 {2, 0, 0.0f, 1, 4, -2, 0.3f, 0.8f},        {2, 0, 0.0f, 0, 5, 5, 0.3f, 0.3f}};
     // The water stands 0.3 m above the datum, by the spectrum's record or by the field of water levels.
     for (const float by_field : {0.0f, 0.3f}) {
         for (const auto& c : cases) {
@@ -191,6 +192,7 @@ TEST_F(WaveResults, SetUpLevels) {
             wave.wv_height(2, 2) = c.height;
             wave.tot_depth(2, 2) = c.depth;
             wave.depth_in(2, 2) = c.bed + by_field;
+            wave.runup_cells = {{.cell = {2, 2}}};
             wave_setup_levels();
             EXPECT_NEAR(wave.wv_setup(2, 2), c.reported_setup, 1e-6) << &c - cases;
             EXPECT_NEAR(wave.setup_level(2, 2), c.level, 1e-6) << &c - cases;

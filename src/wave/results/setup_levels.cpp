@@ -19,6 +19,14 @@ float reach_of_waves(int i, int j, float setup, const array2<float>& marched) {
     return wave.wet_mask(i, j) != cell_side && at_its_edge ? run_up : crest;
 }
 
+// Whether the waves can carry water up to a cell of the file's grid, by their run-up or over a mound.
+array2<bool> cells_to_climb() {
+    array2<bool> cells(wave.ni, wave.nj);
+    for (const auto* list : {&wave.runup_cells, &wave.mound_cells})
+        for (const wave_structure& entry : *list) cells(entry.cell.i, entry.cell.j) = true;
+    return cells;
+}
+
 }  // namespace
 
 void wave_setup_levels() {
@@ -34,6 +42,8 @@ void wave_setup_levels() {
         return;
     }
     const array2<float> marched = wave.wv_setup;
+    const array2<bool> to_climb = cells_to_climb();
+    const float highest_wave = std::ranges::max(wave.wv_height);
     for_each_wave_cell([&](int i, int j, wave_cell file) {
         float& setup = wave.wv_setup(i, j);
         float& depth = wave.tot_depth(i, j);
@@ -42,10 +52,13 @@ void wave_setup_levels() {
         if (depth <= 0.0f) setup = 0.0f;  // its smoothing across the march reaches dry ground too
         float reach = reach_of_waves(i, j, setup, marched);
 
-        // On a beach that the waves have wetted, the water stands on the bed.
+        // On a beach that the waves have wetted, the water stands on the bed. Other water on high ground was
+        // only given to the march, to begin or to pass there.
         const float still_depth = wave.depth_in(file.i, file.j) + wave.water_level;
-        if (setup + still_depth < 0.0f && depth > 0.0f) setup = depth - still_depth;
-        if (reach >= 1.0e-7f && !from_still_water) {
+        const bool wetted = i > 1 && to_climb(file.i, file.j) && depth > 0.0f && depth <= highest_wave;
+        if (wetted && setup + still_depth < 0.0f) setup = depth - still_depth;
+        reach = std::max(reach, setup);
+        if (depth > 0.0f && !from_still_water) {
             setup += still_water(file);
             reach += still_water(file);
         }
