@@ -128,11 +128,13 @@ bool never_changes(std::span<const float> values) {
     return std::ranges::adjacent_find(values, std::ranges::not_equal_to()) == values.end();
 }
 
-void check_span(const array1<float>& times, bool is_constant, const std::string& source) {
+bool is_over(std::span<const float> rates) { return never_changes(rates) || rates.back() == 0.0f; }
+
+void check_span(const array1<float>& times, bool may_end_early, const std::string& source) {
     constexpr float harmless_gap = 1.0f / 60.0f;  // h
     const float end = timing.time_end / 3600.0f, first = times(1), last = times(times.extent());
     const bool begins_late = first > end;
-    if (!begins_late && (is_constant || last >= end - harmless_gap)) return;
+    if (!begins_late && (may_end_early || last >= end - harmless_gap)) return;
     diag_print_warning(
         begins_late ? "A series begins after the end of the run: " : "A series ends before the run does: ",
         "  " + source,

@@ -20,11 +20,12 @@ struct tsd_series {
 };
 tsd_series tsd_read(const std::string& file);
 
-bool never_changes(std::span<const float> values);
 // Warns, with both spans, of a series that begins only after the run or ends before it: its end values hold,
-// and most likely a date is wrong or records are missing. A constant one may end early. Times: hours of the
-// run.
-void check_span(const array1<float>& times, bool is_constant, const std::string& source);
+// and most likely a date is wrong or records are missing. Times: hours of the run.
+void check_span(const array1<float>& times, bool may_end_early, const std::string& source);
+// What may end early: any constant series, and the rates of a flow that has stopped.
+bool never_changes(std::span<const float> values);
+bool is_over(std::span<const float> rates);
 
 // Begins a table of nval value columns; with 0 rows its readers count them.
 void tsd_write_header(const std::string& file, const std::string& name1, const std::string& name2, int nval,

@@ -173,6 +173,12 @@ TEST_F(BoundarySeries, ThatDoNotCoverTheRunAreReportedWithBothSpans) {
     level.data_file = folder.write("constant.xys", "XYS 1 2 \"level\"\n0 0.1\n1 0.1\n");
     EXPECT_EQ(said_of(48, read_level), "");
 
+    bnd_flux_rec flood;  // it is over, or it goes on
+    flood.data_file = folder.write("flood.xys", "XYS 1 3 \"flow\"\n0 0\n1 20\n2 0\n");
+    EXPECT_EQ(said_of(48, [&] { bound_read_flux(flood); }), "");
+    flood.data_file = folder.write("flood.xys", "XYS 1 3 \"flow\"\n0 0\n1 20\n2 10\n");
+    EXPECT_NE(said_of(48, [&] { bound_read_flux(flood); }), "");
+
     // Constant in time, though not along the string
     auto cells = on_west_side<bnd_mwsevel_rec>();
     cells.data_file = table({2014, 5, 20, 12, 0, 0}, {0.0f, 3600.0f}, {{1, 1}, {2, 2}, {3, 3}});

@@ -132,7 +132,7 @@ void bound_read_curve(bnd_curve& series, const std::string& name, array1<float>&
         }
     }
     check_series(series, values.extent());
-    check_span(series.times, never_changes(values), source_of(series));
+    check_span(series.times, name == "Flow" ? is_over(values) : never_changes(values), source_of(series));
 }
 
 void bound_read_flux(bnd_flux_rec& boundary) { bound_read_curve(boundary, "Flow", boundary.values); }

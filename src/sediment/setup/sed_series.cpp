@@ -37,7 +37,7 @@ sed_bnd read_series(const std::string& file, const std::string& path, const char
     const bool total = dset_read_real_property(file, path, "Sediment").extent() == n;
     series.kind = total ? series_total : series_by_class;
     series.rates.alloc(n, total ? 1 : sed.nsed);
-    bool is_constant = true;
+    bool all_over = true;
     for (int k = 1; k <= series.rates.extent(2); ++k) {
         const std::string name = total ? "Sediment" : "Sediment_" + free_form(k);
         const array1<float> rates = dset_read_real_property(file, path, name);
@@ -45,9 +45,9 @@ sed_bnd read_series(const std::string& file, const std::string& path, const char
             !std::all_of(rates.begin(), rates.end(), [&](float q) { return finite(q) && q >= 0.0f; }))
             invalid(name + " must hold a rate of 0 or more for each of the " + free_form(n) + " times");
         std::copy(rates.begin(), rates.end(), &series.rates(1, k));
-        is_constant &= never_changes(rates);
+        all_over &= is_over(rates);
     }
-    check_span(series.times, is_constant, file + " " + path);
+    check_span(series.times, all_over, file + " " + path);
     return series;
 }
 
