@@ -11,6 +11,7 @@
 #include "io/framed_records.h"
 #include "numerics/interpolation/source_search.h"
 #include "state/steer_state.h"
+#include "state/wave_state.h"
 
 namespace kor {
 
@@ -89,6 +90,23 @@ void list_cells_at_walls() {
     }
 }
 
+// Beyond open boundaries the current along the march begins within the extrapolation distance, which counts
+// along the march too. Beyond walls it stays: its end there would be a shear along the wall.
+void find_current_shares() {
+    constexpr double rounding = 0.001;  // m
+    const exchange_state& x = exchange;
+    const cell_outlines flow_cells(grid), open_cells(grid, cells_on_strings(grid, bnd.cellstrings));
+    const local_frame frame(x.wave_x0, x.wave_y0, x.wave_angle), axes(0, 0, x.wave_angle);
+    for_each_wave_cell([&](int i, int j) {
+        const plane_point place = frame.to_map({x.wx(i), x.wy(j)});
+        const plane_point way = open_cells.way_out_to(place);
+        if (length(way) > length(flow_cells.way_out_to(place)) + rounding) return;
+        const plane_point along = axes.from_map(way);
+        wave.curr_u_share(i, j) = float(cos_taper(std::abs(along.x), steer.flow_to_wave_extrap));
+        wave.curr_v_share(i, j) = float(cos_taper(std::abs(along.y), steer.flow_to_wave_extrap));
+    });
+}
+
 // ---- Wave to flow
 
 void build_wave2flow() {
@@ -121,6 +139,7 @@ void intpcoef_flow2wave() {
         mark_cells_beyond_mesh();
     else
         list_cells_at_walls();
+    find_current_shares();
 }
 
 void intpcoef_wave2flow() {

@@ -77,7 +77,7 @@ void find_water_level() {
 }
 
 // The waves feel the current without their own mass transport. Beyond the flow grid it goes on: the shear of
-// a current that faded there would turn them.
+// a current that faded there would turn them. Of the part along its march the wave model takes its share.
 void find_current() {
     exchange_state& x = exchange;
     x.wg_u.fill(0.0f);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace kor {
 
@@ -38,6 +39,21 @@ bool geom_point_in_polygon(plane_point p, polygon_view vertices) {
     std::vector<plane_point> ordered(vertices.begin(), vertices.end());
     geom_polygon_sort(ordered);
     return inside_ordered(p, ordered);
+}
+
+plane_point geom_nearest_on_edges(plane_point p, polygon_view vertices) {
+    plane_point nearest;
+    double least2 = std::numeric_limits<double>::max();
+    for (std::size_t k = 0; k < vertices.size(); ++k) {
+        const plane_point a = vertices[k], edge = next_vertex(vertices, k) - a;
+        const double length2 = dot(edge, edge);
+        const double along = length2 > 0 ? std::clamp(dot(p - a, edge) / length2, 0.0, 1.0) : 0.0;
+        const plane_point on_edge = a + along * edge, off = p - on_edge;
+        if (dot(off, off) >= least2) continue;
+        least2 = dot(off, off);
+        nearest = on_edge;
+    }
+    return nearest;
 }
 
 crossing geom_segment_intersect(plane_point a1, plane_point a2, plane_point b1, plane_point b2,

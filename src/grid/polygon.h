@@ -23,6 +23,7 @@ using polygon_view = std::span<const plane_point>;
 void geom_polygon_sort(std::span<plane_point> vertices);
 // A point on a left or lower edge is inside, one on a right or upper edge is not.
 bool geom_point_in_polygon(plane_point p, polygon_view vertices);
+plane_point geom_nearest_on_edges(plane_point p, polygon_view vertices);
 
 // Where two segments cross, or the lines through them when the segments do not.
 enum class crossing { inside, outside, parallel };

@@ -99,6 +99,9 @@ struct wave_grid {
     array2<float> level_base;                // water level of the spectrum in hand, m
     array2<float> curr_u_base, curr_v_base;  // the flow's current along the file's axes, m/s
     array2<int> dry_base;                    // 1: the flow has fallen dry here, the cell is land for this run
+    // The shares of the current along either axis that a march along that axis meets. Beyond the flow grid
+    // they fade, for the waves come from still water. The steering sets them once.
+    array2<float> curr_u_share, curr_v_share;
 
     array2<float> depth_in;              // depth with water level and structures, m
     float depth_min = 10000.0f;          // of the depth file

@@ -1,4 +1,6 @@
 // What the wave model gets from the flow, and the flow from the wave model.
+#include <numeric>
+
 #include "grid/local_frame.h"
 #include "two_grids.h"
 
@@ -59,6 +61,33 @@ TEST_P(TurnedGrids, TheSeaGoesOnAroundTheFlowGrid) {
     for (const float u : wave.curr_u_base)
         ASSERT_NEAR(u, 0.8 * std::cos((wave.wave_grid_angle - flow_angle()) * degree), 1e-6);
     for (const float level : wave.level_base) ASSERT_NEAR(level, 0.4f, 1e-6f);
+}
+
+// Waves come in from still water: beyond open boundaries of the flow grid's square of 180 m, the current
+// along a march fades within the extrapolation distance. Beyond walls it stays.
+TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
+    for (const bool open : {true, false}) {
+        bnd_cellstring_rec all_cells{.ncells = open ? grid.ncells : 0};
+        all_cells.cells.alloc(grid.ncells);
+        std::iota(all_cells.cells.begin(), all_cells.cells.end(), 1);
+        bnd.cellstrings = {all_cells};
+        couple_turned(40, 40, 20.0, -180.0);
+        bnd.cellstrings.clear();
+        const local_frame wave_axes(20.0, -180.0, 30.0), turn(0.0, 0.0, 30.0);
+        const auto share = [=](double distance) {
+            const double far = std::min(std::abs(distance) / steer.flow_to_wave_extrap, 1.0);
+            return open ? 0.5 + 0.5 * std::cos(std::numbers::pi * far) : 1.0;
+        };
+        for (int j = 1; j <= wave.nj; ++j) {
+            for (int i = 1; i <= wave.ni; ++i) {
+                const plane_point p = wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0});
+                const plane_point edge{std::clamp(p.x, 0.0, 180.0), std::clamp(p.y, 0.0, 180.0)};
+                const plane_point way = turn.from_map(p - edge);
+                ASSERT_NEAR(wave.curr_u_share(i, j), share(way.x), 0.005) << i << " " << j;
+                ASSERT_NEAR(wave.curr_v_share(i, j), share(way.y), 0.005) << i << " " << j;
+            }
+        }
+    }
 }
 
 // The depth file has land everywhere. The flow grid is a square of 180 m, and 5 m deep.

@@ -61,6 +61,7 @@ class two_grids {
         for (auto* field : {&wave.level_base, &wave.curr_u_base, &wave.curr_v_base})
             field->alloc(wave.ni, wave.nj);
         wave.dry_base.alloc(wave.ni, wave.nj);
+        for (auto* share : {&wave.curr_u_share, &wave.curr_v_share}) share->alloc(wave.ni, wave.nj, 1.0f);
         wave.zelb_file = folder.file("waves.h5");
         wave_alloc_pass(lower_left);
     }

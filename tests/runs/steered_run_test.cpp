@@ -41,6 +41,7 @@ struct beach {
     double direction = 0.0;
     double wind = 0.0;  // m/s, in the waves' direction; it chooses the corner from which they are marched
     int corner = 0;     // further quarter turns of the wave grid, clockwise
+    int seaward = 0;    // cells by which a wave grid without them reaches further out than the flow grid
     channel_grid kind = channel_grids()[0];
     std::string sea = still_sea, friction = "MANNINGS_N_CONSTANT 0.025\n";
     temp_folder folder = {};
@@ -87,22 +88,24 @@ struct beach {
             for (int n = 0; n < count; ++n) text += std::to_string(first + n * step) + "\n";
             return text;
         };
-        folder.write("ends.bid", "3 strings\n" + string(along, 1, 1) + string(across, 1, along) +
-                                     string(across, along, along));
+        folder.write("ends.bid", "4 strings\n" + string(along, 1, 1) + string(across, 1, along) +
+                                     string(across, along, along) +
+                                     string(along, along * (across - 1) + 1, 1));
     }
     void write_waves() const {
         const int width = int(cell_size) * along, length = int(cell_size) * across;
         const int x0[] = {width, 0, 0, width}, y0[] = {0, 0, length, length};
         folder.write("waves.sim",
-                     "KOR       " + std::to_string(x0[corner]) + " " + std::to_string(y0[corner]) + " " +
+                     "KOR       " + std::to_string(x0[corner]) + " " +
+                         std::to_string(y0[corner] - int(cell_size) * seaward) + " " +
                          std::to_string((450 - 90 * corner) % 360) +
                          "\nOPTS  waves.std\nDEP   waves.dep\nSPEC  waves.eng\nZELB  waves.h5\n");
         folder.write("waves.std", std::string(wind > 0.0 ? "2" : "1") + " !iprp\n1 !izelb\n");
-        const int ni = corner % 2 == 0 ? across : along, nj = corner % 2 == 0 ? along : across;
+        const int ni = corner % 2 == 0 ? across + seaward : along, nj = corner % 2 == 0 ? along : across;
         folder.write("waves.dep", std::to_string(ni) + " " + std::to_string(nj) + " 10\n" +
                                       field_rows(ni, nj, [&](int i, int j) {
                                           const int from_sea[] = {i, j, ni + 1 - i, nj + 1 - j};
-                                          return depth(cell_size * (from_sea[corner] - 0.5));
+                                          return depth(cell_size * (from_sea[corner] - seaward - 0.5));
                                       }));
         const double wind_direction = wind > 0.0 ? std::remainder(direction + 90.0 * corner, 360.0) : 0.0;
         test_sea waves{.peak = 0.125, .direction = direction, .lowest = 0.105};
@@ -218,6 +221,26 @@ TEST(SteeredRuns, WavesGrowAgainstARiver) {
               boundary_cards(mouth.kind.lower, "FLUX_BEGIN\nFLUX_VALUE 270 'm^3/s'\nFLUX_END"));
     const values heights = plain_file_values(mouth.folder.file("waves.h5"), "Dataset/Height/Values");
     EXPECT_NEAR(heights.at(heights.size() - 45) / 0.5, 1.40, 0.05);  // the middle row, 355 m from the sea
+}
+
+// The sea beyond the flow grid is still. So waves of 8 s that keep their action grow by 1.22 where they meet
+// a river of 1 m/s in 6 m of water.
+TEST(SteeredRuns, WavesFromBeyondTheFlowGridGrowWhereTheyMeetARiver) {
+    for (const int kind : {0, 2}) {
+        const beach mouth{.across = 20,
+                          .along = 5,
+                          .depth = [](double) { return 6.0; },
+                          .heights = {0.5},
+                          .seaward = 20,
+                          .kind = channel_grids()[kind]};
+        const std::string inland = kind == 0 ? "CELLSTRING ends.bid 4" : mouth.kind.lower;
+        mouth.run(steering + schedule(2, 300, 0.5) + "USE_WALL_FRICTION_TERMS OFF\n" +
+                  boundary_cards(inland, "FLUX_BEGIN\nFLUX_VALUE 300 'm^3/s'\nFLUX_END"));
+        const values heights = plain_file_values(mouth.folder.file("waves.h5"), "Dataset/Height/Values");
+        const auto in_the_middle = [&](int i) { return heights.at(heights.size() - 120 + i - 1); };
+        EXPECT_NEAR(in_the_middle(15), 0.5, 0.005) << mouth.kind.name;
+        EXPECT_NEAR(in_the_middle(30) / 0.5, 1.22, 0.02) << mouth.kind.name;
+    }
 }
 
 // A gale raises the same sea on four wave grids that cover the same beach, each from another corner.

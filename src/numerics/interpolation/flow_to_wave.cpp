@@ -106,9 +106,7 @@ void interp_coef_tel2cart(const grid_def& grid, const std::vector<bnd_cellstring
                                   grid.cell_dx, grid.cell_dy, grid.cell2cell, grid.face_dir, grid.ncface});
     const point_search dummy_cells(grid.x, grid.y, grid.ncells + 1, grid.ncells_total);
     const local_frame frame(grid.grid_x0, grid.grid_y0, grid.grid_angle);
-    std::vector<bool> on_string(grid.ncells_total + 1);
-    for (const bnd_cellstring_rec& string : strings)
-        for (int j = 1; j <= string.ncells; ++j) on_string[string.cells(j)] = true;
+    const std::vector<bool> on_string = cells_on_strings(grid, strings);
 
     const auto report = [](float done) { console_line("  Percent complete: " + fixed(done, 6, 2)); };
     for_wave_cells(wave, [&](int i, int j, int k, plane_point on_map) {

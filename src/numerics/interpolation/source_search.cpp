@@ -93,9 +93,17 @@ bool rectangle_search::find_triangle(plane_point p, bool only_first, weighted_so
            fan_.find_next_to(first, p, found);
 }
 
-cell_outlines::cell_outlines(const grid_def& grid) : grid_(grid) {
+std::vector<bool> cells_on_strings(const grid_def& grid, const std::vector<bnd_cellstring_rec>& strings) {
+    std::vector<bool> on_string(grid.ncells_total + 1);
+    for (const bnd_cellstring_rec& string : strings)
+        for (int j = 1; j <= string.ncells; ++j) on_string[string.cells(j)] = true;
+    return on_string;
+}
+
+cell_outlines::cell_outlines(const grid_def& grid, const std::vector<bool>& included) : grid_(grid) {
     tree_.rebuild(grid.ncells, [&](int i) {
         plane_box box;
+        if (!included[i]) return box;
         for (plane_point corner : corners(i)) box.include(corner.x, corner.y);
         return box;
     });
@@ -103,6 +111,17 @@ cell_outlines::cell_outlines(const grid_def& grid) : grid_(grid) {
 
 int cell_outlines::cell_at(plane_point on_map) const {
     return tree_.first(on_map.x, on_map.y, [&](int i) { return geom_point_in_polygon(on_map, corners(i)); });
+}
+
+plane_point cell_outlines::way_out_to(plane_point on_map) const {
+    constexpr double endless = std::numeric_limits<double>::infinity();
+    if (cell_at(on_map) > 0) return {};
+    const auto way_from = [&](int i) { return on_map - geom_nearest_on_edges(on_map, corners(i)); };
+    const int nearest = tree_.nearest(on_map.x, on_map.y, [&](int i) {
+        const plane_point way = way_from(i);
+        return dot(way, way);
+    });
+    return nearest > 0 ? way_from(nearest) : plane_point{endless, endless};
 }
 
 std::vector<plane_point> cell_outlines::corners(int i) const {

@@ -73,11 +73,18 @@ class rectangle_search {
     box_tree cells_tree_, rectangles_tree_, skewed_tree_;
 };
 
-// The area that the active cells of a flow grid of any kind cover.
+// By number: whether an open boundary runs along the cell.
+std::vector<bool> cells_on_strings(const grid_def& grid, const std::vector<bnd_cellstring_rec>& strings);
+
+// The area that the active cells of a flow grid of any kind cover, or some of them.
 class cell_outlines {
   public:
-    explicit cell_outlines(const grid_def& grid);
+    explicit cell_outlines(const grid_def& grid)
+        : cell_outlines(grid, std::vector<bool>(grid.ncells + 1, true)) {}
+    cell_outlines(const grid_def& grid, const std::vector<bool>& included);
     int cell_at(plane_point on_map) const;  // 0 outside
+    // From the nearest point of the area to a place; zero inside, and endless without an area.
+    plane_point way_out_to(plane_point on_map) const;
 
   private:
     std::vector<plane_point> corners(int i) const;  // in map coordinates

@@ -120,6 +120,7 @@ void wave_read_depth(text_stream& in) {
     for (auto* field : {&wave.level_base, &wave.curr_u_base, &wave.curr_v_base})
         field->alloc(wave.ni, wave.nj);
     wave.dry_base.alloc(wave.ni, wave.nj);
+    for (auto* share : {&wave.curr_u_share, &wave.curr_v_share}) share->alloc(wave.ni, wave.nj, 1.0f);
 }
 
 void water_level_file::open() {

@@ -47,6 +47,12 @@ void turn_vectors(const array2<float>& file_u, const array2<float>& file_v, arra
     });
 }
 
+void take_current_of_flow() {
+    turn_vectors(wave.curr_u_base, wave.curr_v_base, wave.curr_u, wave.curr_v);
+    const array2<float>& share = wave.orientation().axes_exchanged() ? wave.curr_v_share : wave.curr_u_share;
+    for_each_wave_cell([&](int i, int j, wave_cell from) { wave.curr_u(i, j) *= share(from.i, from.j); });
+}
+
 void read_reflection_field(int& option, float& constant, const std::string& file, array2<float>& field,
                            const char* found, const std::string& side) {
     if (option == no_reflection) constant = 0.0f;
@@ -170,7 +176,7 @@ void current_fields::next_record() {
 void current_fields::apply() {
     auto& u = wave.curr_u;
     auto& v = wave.curr_v;
-    if (wave_is_steered()) turn_vectors(wave.curr_u_base, wave.curr_v_base, u, v);
+    if (wave_is_steered()) take_current_of_flow();
     if (u_.empty()) return;
     turn_vectors(u_, v_, u, v);
     if (wave.nj_c >= 2) {
