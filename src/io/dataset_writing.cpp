@@ -22,6 +22,17 @@ message_lines with_cause(message_lines lines, const std::string& file) {
     return lines;
 }
 
+// Whether all was written: the disk may turn out to be full only when the file is closed.
+bool closed_whole(zl_file& data, zl_group& group, zl_id status, const std::string& file,
+                  const std::string& path) {
+    const zl_id closed[] = {zlCloseGroup(group.release()), zlCloseFile(data.release())};
+    const bool written = status >= 0 && closed[0] >= 0 && closed[1] >= 0;
+    if (!written)
+        diag_warn_lost_results(
+            with_cause({"Could not write dataset: ", "  File: " + trimmed(file), "  Path: " + path}, file));
+    return written;
+}
+
 bool write_step(dataset_kind kind, const std::string& file, const std::string& path, const std::string& units,
                 float time, const std::vector<float>& values) {
     zl_file data;
@@ -41,13 +52,7 @@ bool write_step(dataset_kind kind, const std::string& file, const std::string& p
         zelb_write_scalar_timestep(dataset, time, grid.ncells_file, values, status);
     else
         zelb_write_vector_timestep(dataset, time, grid.ncells_file, kind, values, status);
-    // The disk may turn out to be full only when the file is closed.
-    const zl_id closed[] = {zlCloseGroup(dataset.release()), zlCloseFile(data.release())};
-    const bool written = status >= 0 && closed[0] >= 0 && closed[1] >= 0;
-    if (!written)
-        diag_warn_lost_results(
-            with_cause({"Could not write dataset: ", "  File: " + trimmed(file), "  Path: " + path}, file));
-    return written;
+    return closed_whole(data, dataset, status, file, path);
 }
 
 }  // namespace
@@ -71,6 +76,21 @@ bool dset_write_vector(const std::string& file, const std::string& group, const 
     else
         grid_active2full_vec(u, v, stored, mode);
     return write_step(vector_dataset, file, trimmed(group) + trimmed(name), units, time, stored);
+}
+
+bool dset_write_real_property(const std::string& file, const std::string& path, const std::string& name,
+                              const std::vector<float>& values) {
+    zl_file data;
+    zl_group group;
+    zl_id status = 0;
+    zelb_open_file(file, !zelb_read_only, data, status);
+    if (status >= 0) {
+        zelb_open_group(data, path, group, status);
+        if (status < 0) zelb_create_generic_group(data, path, group, status);
+    }
+    if (status >= 0)
+        zelb_write_float_property(group, name, int(values.size()), values, out.zelb_compression, status);
+    return closed_whole(data, group, status, file, path + "/" + name);
 }
 
 void dset_create(zl_id file, const std::string& path, zl_id& dataset, int kind, const std::string& units,

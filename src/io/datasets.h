@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/array.h"
 #include "datafile/handle.h"
@@ -58,6 +59,11 @@ bool dset_write_scalar(const std::string& file, const std::string& group, const 
 bool dset_write_vector(const std::string& file, const std::string& group, const std::string& name,
                        const cell_array<float>& u, const cell_array<float>& v, const std::string& units,
                        float time, int mode);
+
+// Adds an array to a group, which is made when there is none yet: dset_read_real_property reads it. False,
+// after a warning, when it was not written.
+bool dset_write_real_property(const std::string& file, const std::string& path, const std::string& name,
+                              const std::vector<float>& values);
 
 // Opens the dataset of an open file, or makes it with its attributes; the caller closes it. Kind 1 is a
 // scalar, 2 a vector; nothing is done for any other.

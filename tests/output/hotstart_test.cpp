@@ -131,7 +131,7 @@ TEST_F(HotStart, ReadsWhatItHasSaved) {
     EXPECT_EQ(files(), 1u);
 }
 
-TEST_F(HotStart, KeepsTheReliefOfAMesh) {
+TEST_F(HotStart, AMeshKeepsTheValuesOfItsCells) {
     const auto start = [] {
         const auto ridges = [](double x, double y) { return 5.0 + std::sin(x / 7.0) * std::cos(y / 5.0); };
         make_mesh_grid(6, 5, {.depth = ridges});
@@ -142,8 +142,21 @@ TEST_F(HotStart, KeepsTheReliefOfAMesh) {
     };
     start();
     const cell_array<float> bed = grid.zb;
-    for (float& zb : grid.zb) zb -= 0.25f;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        grid.zb(i) -= 0.25f * float(i % 3);
+        flow.u(i) = float(i % 2);
+        flow.v(i) = float(i % 5);
+    }
     hotstart_write_now();
+    start();
+    console_of(ic_read);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        EXPECT_EQ(grid.zb(i), bed(i) - 0.25f * float(i % 3)) << i;
+        EXPECT_TRUE(flow.u(i) == float(i % 2) && flow.v(i) == float(i % 5)) << i;
+    }
+
+    // A bed that has been changed at the nodes since then still keeps its relief.
+    prepare("Depth", [&](int i) { return 0.25f - bed(i); });
     start();
     constexpr int rock = 8;
     sed.hardbottom_elev(rock) = bed(rock) - 0.1f;
@@ -165,6 +178,25 @@ TEST_F(HotStart, KeepsTheReliefOfAMesh) {
     }
     console_of(ic_read);
     for (int i = 1; i <= grid.ncells; ++i) EXPECT_NEAR(grid.zb(i), bed(i) - 1.0f, 1e-5) << i;
+}
+
+TEST_F(HotStart, OtherSizeClassesAreRefused) {
+    const auto message = [&](int classes) {
+        make_sediment(classes, 2);
+        return fatal_message(ic_read);
+    };
+    make_sediment(3, 2);
+    hotstart_write_now();
+    for (const int classes : {1, 2, 4}) EXPECT_TRUE(has(message(classes), "other size classes")) << classes;
+    make_sediment(3, 2);
+    sed.sed_diam(2) *= 1.1f;
+    EXPECT_TRUE(has(fatal_message(ic_read), "other size classes"));
+
+    // Without diameters the fractions tell how many there were.
+    start_afresh();
+    for (const char* name : {"Water_Pressure", "Fraction_1(1)", "Fraction_2(1)", "Fraction_3(1)"})
+        prepare(name, 0.3f);
+    for (const int classes : {2, 4}) EXPECT_TRUE(has(message(classes), "other size classes")) << classes;
 }
 
 TEST_F(HotStart, TakesWhatAPreparedFileHas) {

@@ -277,12 +277,8 @@ TEST_P(SandyInletOn, AHotStartGoesOnWhereTheRunStopped) {
     ASSERT_TRUE(finished(halves.run()));
 
     // The waves of the saved time are made anew from a later flow, so they differ for an interval.
-    // That of a mesh holds the values of the nodes, which smooths the water and the change of the bed.
-    const bool mesh = GetParam().use_grid == &sandy_inlet::use_mesh;
-    for (const auto& [data, allowed] : {std::pair{level, mesh ? 0.003 : 0.001},
-                                        {bed_change, 0.0005},
-                                        {wave_height, 0.02},
-                                        {salinity, mesh ? 0.16 : 0.1}})
+    for (const auto& [data, allowed] :
+         {std::pair{level, 0.001}, {bed_change, 0.0005}, {wave_height, 0.02}, {salinity, 0.1}})
         EXPECT_LT(rms_difference(whole.values(data), halves.values(data)), allowed) << data.name;
 }
 

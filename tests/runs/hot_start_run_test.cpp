@@ -73,10 +73,9 @@ TEST(HotStartRun, FollowsTheUninterruptedRunWithEveryTimeOnce) {
     for (const channel_grid& grid : channel_grids()) {
         const interrupted_pair runs(grid);
         runs.run();
-        const bool mesh = grid.name == std::string("mesh");
         EXPECT_EQ(runs.whole.values("wse", "Water_Elevation/Times").size(), 10u);
-        EXPECT_LT(runs.difference("wse", "Water_Elevation"), mesh ? 1e-3 : 1e-4) << grid.name;
-        EXPECT_LT(runs.difference("vel", "Current_Velocity"), mesh ? 5e-3 : 1e-4) << grid.name;
+        EXPECT_LT(runs.difference("wse", "Water_Elevation"), 1e-4) << grid.name;
+        EXPECT_LT(runs.difference("vel", "Current_Velocity"), 1e-4) << grid.name;
     }
 }
 
@@ -190,7 +189,7 @@ TEST(HotStartRun, GoesOnAfterASignal) {
 }
 
 TEST(HotStartRun, SurvivesADamagedState) {
-    const estuary river(channel_grids()[1]);
+    const estuary river(channel_grids()[2]);
     river.finish(0.1, "HOT_START_TIME 0.1\n");
     river.write_cards(0.2, going_on);
     for (const char* name : {"console.txt", "KOR_DIAG.txt"}) std::filesystem::remove(river.folder.file(name));

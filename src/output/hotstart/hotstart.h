@@ -1,6 +1,7 @@
 // The parts of a hot start, as they call one another.
 #pragma once
 
+#include <initializer_list>
 #include <string>
 
 #include "base/array.h"
@@ -22,6 +23,15 @@ class temporary_file {
     std::string name_;
 };
 
+// On a mesh, datasets hold values at the nodes, which round off those of the cells. So a saved state has the
+// cells' own values too, each dataset's as an array in this group, one component after the other.
+inline constexpr const char* own_values_group = "Cells";
+// The diameters of several size classes, mm
+inline constexpr const char *classes_group = "Size_Classes", *diameters_name = "Diameter";
+
+// What cells get back from the nodes.
+cell_array<float> rounded_by_nodes(const cell_array<float>& values);
+
 // The last step of each dataset in the initial-condition file. It is read from a copy, since another run may
 // replace the file at any time. A damaged dataset, or one of another grid, stops the run.
 class saved_state {
@@ -34,15 +44,21 @@ class saved_state {
     bool read(const std::string& name, cell_array<float>& values, gaps rule = gaps_keep);
     bool read(const std::string& name, cell_array<float>& x, cell_array<float>& y);
 
+    bool has(const std::string& dataset) const;
+    // An array beside the datasets; empty when there is none.
+    array1<float> array_of(const std::string& group, const std::string& name) const;
+
     // Of the dataset read last
     const std::string& path() const { return path_; }
     float time() const { return time_; }  // h
     int steps() const { return steps_; }
+    bool is_rounded() const { return rounded_; }  // by the way over the nodes of a mesh
 
     [[noreturn]] void refuse(const std::string& reason) const;
 
   private:
     bool find(const std::string& name);
+    void find_own_values(const std::string& name, std::initializer_list<cell_array<float>*> components);
     void take(const cell_array<float>& stored, cell_array<float>& values, gaps rule) const;
 
     temporary_file copy_;
@@ -50,6 +66,7 @@ class saved_state {
     std::string path_;
     float time_ = -999.0f;
     int steps_ = 0;
+    bool rounded_ = false;
 };
 
 void hotstart_read();                            // from a data file

@@ -6,6 +6,7 @@
 #include "base/interruption.h"
 #include "base/messages.h"
 #include "base/run_files.h"
+#include "io/datasets.h"
 #include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
@@ -48,6 +49,33 @@ dataset_table model_state() {
     return table;
 }
 
+bool write_own_values(const dataset_table& table, const std::string& file) {
+    bool all_written = true;
+    for (const dataset_row& row : table) {
+        if (!row.wanted) continue;
+        std::vector<float> values;
+        for (const cell_field& component : row.components) {
+            const cell_array<float> cells = component.values();
+            values.insert(values.end(), cells.begin(), cells.begin() + grid.ncells);
+        }
+        all_written &= dset_write_real_property(file, own_values_group, row.name, values);
+    }
+    return all_written;
+}
+
+bool write_size_classes(const std::string& file) {
+    std::vector<float> diameters(sed.sed_diam.begin(), sed.sed_diam.end());
+    for (float& diameter : diameters) diameter *= mm_per_m;
+    return dset_write_real_property(file, classes_group, diameters_name, diameters);
+}
+
+bool write_state(const std::string& file) {
+    const dataset_table state = model_state();
+    return write_datasets(state, file, hotstart.hotstart_folder, timing.time_hrs) &&
+           (grid.ncells_mesh == 0 || write_own_values(state, file)) &&
+           (!sed.calc_sedtrans || sed.nsed == 1 || write_size_classes(file));
+}
+
 bool is_due() {
     constexpr double hour = 3600.0;
     return (hotstart.hotstart_once && clock_is_at(hotstart.hotstart_out_time * hour)) ||
@@ -81,7 +109,7 @@ void hotstart_write() {
 void hotstart_write_now() {
     const interruption_later no_file_is_left_behind;
     const temporary_file fresh(hotstart.hotstart_file);
-    if (!write_datasets(model_state(), fresh.name(), hotstart.hotstart_folder, timing.time_hrs)) return;
+    if (!write_state(fresh.name())) return;
     std::error_code error;
     std::filesystem::rename(system_path(fresh.name()), system_path(hotstart.hotstart_file), error);
     if (error) diag_print_error("Could not write file: ", hotstart.hotstart_file, "  " + error.message());

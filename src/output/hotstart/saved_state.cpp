@@ -2,6 +2,7 @@
 // grid's, so each dataset is checked before the model takes it.
 #include <unistd.h>
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 
@@ -9,6 +10,8 @@
 #include "base/messages.h"
 #include "datafile/zelb.h"
 #include "io/datasets.h"
+#include "numerics/interpolation/interpolation.h"
+#include "output/dataset_table.h"
 #include "output/hotstart/hotstart.h"
 #include "state/grid_def.h"
 #include "state/output_state.h"
@@ -26,6 +29,14 @@ std::string in_folder_for_temporaries(const std::string& file) {
 }
 
 }  // namespace
+
+cell_array<float> rounded_by_nodes(const cell_array<float>& values) {
+    std::vector<float> at_nodes(grid.nnodes);
+    cell_array<float> rounded(grid.ncells_total);
+    interp_cell2node_scal(values, at_nodes, all_cells);
+    interp_node2cell_scal(at_nodes, rounded);
+    return rounded;
+}
 
 temporary_file::temporary_file(const std::string& beginning) {
     for (int number = getpid(); name_.empty() || file_exists(name_); ++number)
@@ -49,6 +60,17 @@ void saved_state::refuse(const std::string& reason) const {
                      "  " + reason);
 }
 
+bool saved_state::has(const std::string& dataset) const {
+    zl_group group;
+    zl_id status = 0;
+    zelb_open_group(file_, trimmed(hotstart.ic_folder) + dataset, group, status);
+    return status >= 0;
+}
+
+array1<float> saved_state::array_of(const std::string& group, const std::string& name) const {
+    return dset_read_real_property(copy_.name(), group, name);
+}
+
 bool saved_state::find(const std::string& name) {
     const std::string path = trimmed(hotstart.ic_folder) + name;
     zl_group dataset;
@@ -67,6 +89,29 @@ bool saved_state::find(const std::string& name) {
     return true;
 }
 
+// Puts the cells' own values in place of those that the nodes gave, if they are this mesh's and the nodes
+// still have what comes of them. Else someone has changed the dataset since, and that counts.
+void saved_state::find_own_values(const std::string& name,
+                                  std::initializer_list<cell_array<float>*> components) {
+    rounded_ = grid.ncells_mesh > 0;
+    if (!rounded_) return;
+    const array1<float> own = array_of(own_values_group, name);
+    if (own.size() != components.size() * std::size_t(grid.ncells)) return;
+    std::vector<cell_array<float>> found;
+    for (const cell_array<float>* component : components) {
+        cell_array<float>& values = found.emplace_back(grid.ncells_total);
+        std::copy_n(own.begin() + std::ptrdiff_t(found.size() - 1) * grid.ncells, grid.ncells,
+                    values.begin());
+        const cell_array<float> expected = rounded_by_nodes(values);
+        for (int i = 1; i <= grid.ncells; ++i)
+            if (!(std::abs(expected(i) - (*component)(i)) <= 1e-5f * std::max(1.0f, std::abs(expected(i)))))
+                return;
+    }
+    auto values = found.begin();
+    for (cell_array<float>* component : components) *component = std::move(*values++);
+    rounded_ = false;
+}
+
 void saved_state::take(const cell_array<float>& stored, cell_array<float>& values, gaps rule) const {
     if (!std::isfinite(time_)) refuse("Its time is not a number");
     for (int i = 1; i <= grid.ncells; ++i) {
@@ -83,6 +128,7 @@ bool saved_state::read(const std::string& name, cell_array<float>& values, gaps 
     double reftime = 0.0;
     if (dset_read_scalar_last(copy_.name(), path_, steps_, stored, reftime, time_) != dset_ok)
         refuse("The dataset cannot be read");
+    find_own_values(name, {&stored});
     take(stored, values, rule);
     return true;
 }
@@ -93,6 +139,7 @@ bool saved_state::read(const std::string& name, cell_array<float>& x, cell_array
     double reftime = 0.0;
     if (dset_read_vector_last(copy_.name(), path_, steps_, stored_x, stored_y, reftime, time_) != dset_ok)
         refuse("The dataset cannot be read");
+    find_own_values(name, {&stored_x, &stored_y});
     take(stored_x, x, gaps_keep);
     take(stored_y, y, gaps_keep);
     return true;

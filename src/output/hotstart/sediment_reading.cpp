@@ -1,10 +1,11 @@
 // The bed and the concentrations of an initial-condition file. A saved state has them all. A prepared one may
 // give the composition as maps of grain sizes, and one concentration for all classes.
 #include <algorithm>
+#include <cmath>
 
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "grid/grid.h"
-#include "numerics/interpolation/interpolation.h"
 #include "output/hotstart/hotstart.h"
 #include "output/solution/solution_datasets.h"
 #include "sediment/setup/bed_fractions.h"
@@ -14,6 +15,24 @@
 namespace kor {
 
 namespace {
+
+// The composition of other size classes would not fit those of this run. A state without diameters still
+// tells the number of its classes by their fractions, though a prepared one may lack some.
+void check_size_classes(const saved_state& file) {
+    const array1<float> diameters = file.array_of(classes_group, diameters_name);
+    int count = int(diameters.size());
+    while (diameters.empty() && file.has(fraction_name(count + 1, 1))) ++count;
+    const bool may_lack_some = diameters.empty() && !hotstart.pres_read;
+    bool fits = count == 0 || count == sed.nsed || (may_lack_some && count < sed.nsed);
+    std::string classes = std::to_string(count);
+    for (int k = 1; k <= int(diameters.size()); ++k) {
+        fits = fits && std::abs(diameters(k) - mm_per_m * sed.sed_diam(k)) <= 1e-3f * diameters(k);
+        classes += (k == 1 ? ", of" : "") + fixed(diameters(k), 7, 3) + (k == count ? " mm" : "");
+    }
+    if (fits) return;
+    diag_print_error("The initial conditions have other size classes than this run: ",
+                     "  File: " + hotstart.ic_file, "  Its classes: " + classes);
+}
 
 // Into the cells of one class or layer, which lie one behind the other from the first on. None is negative.
 bool read_amounts(saved_state& file, const std::string& name, float& first_cell) {
@@ -27,12 +46,10 @@ bool read_amounts(saved_state& file, const std::string& name, float& first_cell)
 }
 
 // The way to the nodes of a mesh and back rounds off banks and channels. So only the change is taken from a
-// saved bed: its difference from the grid's own bed that has gone the same way.
+// saved bed that is left at the nodes alone: its difference from the grid's own bed that has gone the same
+// way.
 void restore_relief(cell_array<float>& depth) {
-    std::vector<float> at_nodes(grid.nnodes);
-    cell_array<float> rounded_bed(grid.ncells_total);
-    interp_cell2node_scal(grid.zb, at_nodes, all_cells);
-    interp_node2cell_scal(at_nodes, rounded_bed);
+    const cell_array<float> rounded_bed = rounded_by_nodes(grid.zb);
     for (int i = 1; i <= grid.ncells; ++i) {
         const float change = -depth(i) - rounded_bed(i);
         const float lowest = std::min(sed.hardbottom_elev(i), grid.zb(i));  // scour beside it has spread
@@ -46,7 +63,7 @@ void read_bed(saved_state& file) {
         return diag_print_warning("Unable to find depths", "   Using grid depths as depths");
     diag_print_message("Read initial water depths: " + file.path());
     // The pressure tells a saved state. Prepared depths are the nodes' own, as those of the mesh file are.
-    if (grid.ncells_mesh > 0 && hotstart.pres_read) restore_relief(depth);
+    if (file.is_rounded() && hotstart.pres_read) restore_relief(depth);
     extend_to_ghosts(depth);
     for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
     sed.zb1 = grid.zb;
@@ -157,6 +174,7 @@ void read_class_concentrations(saved_state& file) {
 }  // namespace
 
 void hotstart_read_sediment(saved_state& file) {
+    check_size_classes(file);
     read_bed(file);
     if (sed.nsed == 1) return read_single_concentration(file);
     read_thicknesses(file);
