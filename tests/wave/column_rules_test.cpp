@@ -244,6 +244,9 @@ TEST(column_rules, waves_feel_no_more_than_the_top_of_a_steep_coast) {
             sea, [](int) { return true; }, everywhere(0));
         EXPECT_NEAR(wave.wv_setup(19, 10), 1, 0.1) << sea;
         EXPECT_LE(wave.tot_depth(20, 10), 1.2f) << sea;
+        run_up_coast(
+            sea, [](int) { return false; }, everywhere(1));  // a flat before the coast
+        EXPECT_LE(wave.wv_setup(20, 10), 1) << sea;
     }
 }
 

@@ -18,14 +18,11 @@ void set_corners_before(int c, int j, float depth) {
 
 // The level at the foot of a run-up cell of this height; waves that have just grown are cut back.
 void set_foot_level(int c, int j, float height) {
-    constexpr float climb_per_rise = 5;  // as in the surf zone, the level gains a fifth of what the bed does
-    constexpr float most_climb = 5;      // of the wave height: waves feel no more of a steep coast
     constexpr float least_cut_growth = 1.05f, growth_after_cut = 1.1f;  // of the height, in one column
     constexpr float drop_ratio = 2;  // of two depths: where the bed falls away like this, so does the level
     const auto& depth = wave.tot_depth;
     auto &eta = wave.wv_setup, &hs = wave.wv_height_calc;
-    const float climb = depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height;
-    const float rise = std::min(climb, most_climb * march.runup_hs_mean(j)) / climb_per_rise;
+    const float rise = rise_over_climb(j, depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height);
     eta(c, j) = eta(c - 1, j) + rise;
     if (depth(c - 1, j) >= wave_dry_depth && hs(c, j) / hs(c - 1, j) >= least_cut_growth) {
         const float growth = hs(c, j) / hs(c - 1, j);

@@ -15,9 +15,10 @@ float setup_from_stresses(int c, int j) {
     const float push = wave.rs_xx(c, j) - wave.rs_xx(c - 1, j) +
                        0.5f * dx / wave.dy_c(j) * (wave.rs_xy(c, j + 1) - wave.rs_xy(c, j - 1));
     const float fall = push / std::max({depth(c, j), least_depth, depth(c - 1, j) - 0.05f * dx});
-    const float level = wave.brk_flag(c, j) == 1
-                            ? std::max(0.0f, (depth(c - 1, j) - depth(c, j)) / 5 + eta(c - 1, j))
-                            : eta(c - 1, j) - std::clamp(fall, -largest_change, largest_change);
+    const float level =
+        wave.brk_flag(c, j) == 1
+            ? std::max(0.0f, eta(c - 1, j) + rise_over_climb(j, depth(c - 1, j) - depth(c, j)))
+            : eta(c - 1, j) - std::clamp(fall, -largest_change, largest_change);
     return depth(c, j) > 2 ? std::min(level, 0.01f) : level;
 }
 
@@ -52,6 +53,12 @@ void fill_end_columns() {
 }
 
 }  // namespace
+
+float rise_over_climb(int j, float climb) {
+    constexpr float climb_per_rise = 5;
+    constexpr float most_climb = 5;  // of the wave height: waves feel no more of a steep coast
+    return std::min(climb, most_climb * march.runup_hs_mean(j)) / climb_per_rise;
+}
 
 void wave_setup_column(int c) {
     if (c == wave.ni_c) return fill_end_columns();
