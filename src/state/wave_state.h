@@ -141,7 +141,7 @@ struct wave_spectrum {
     int spec_date = 0, spec_time = 0;  // time stamp div and mod 100000; or 0 and a plain index
 
     float wind_speed = 0.0f;         // m/s
-    float record_wind_speed = 0.0f;  // the same before a wind field replaces it
+    float record_wind_speed = 0.0f;  // the same before a wind field halves it
     // Where the wind blows to. It is read and turned in degrees; when the pass is prepared,
     // fix_wind_dir() gives it to the march and to the results.
     float wind_degrees = 0.0f;
