@@ -81,7 +81,7 @@ void console_line(std::string_view line) {
 void console_wait(std::string_view line) {
     console_line(line);
     std::string answer;
-    if (isatty(STDIN_FILENO)) std::getline(std::cin, answer);
+    if (isatty(STDIN_FILENO) && isatty(STDOUT_FILENO)) std::getline(std::cin, answer);
 }
 
 void log_lines(const message_lines& lines) {

@@ -26,13 +26,33 @@ h5_properties access_properties() {
     return access;
 }
 
-// HDF5 empties a file before it finds out that another program holds it; so the lock is tested first.
-bool is_locked(const std::string& name) {
+// Who else has a file open. HDF5 locks every open file: for itself alone to write, together with others to
+// read.
+enum class users { none, readers, writer };
+
+users other_users(const std::string& name) {
     const int descriptor = ::open(name.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return false;
-    const bool locked = ::flock(descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (descriptor < 0) return users::none;
+    const auto is_refused = [descriptor](int lock) {
+        return ::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    };
+    const users others = !is_refused(LOCK_EX)   ? users::none
+                         : is_refused(LOCK_SH) ? users::writer
+                                               : users::readers;
     ::close(descriptor);
-    return locked;
+    return others;
+}
+
+// A file that HDF5 has opened for writing without its lock still has one writer at a time: this lock, which
+// readers do not know, ends with the file's closing. False when another writer has it.
+bool lock_against_writers(zl_id file) {
+    void* descriptor = nullptr;
+    if (H5Fget_vfd_handle(file, H5P_DEFAULT, &descriptor) < 0) return false;
+    struct flock whole_file {};
+    whole_file.l_type = F_WRLCK;
+    whole_file.l_whence = SEEK_SET;
+    return ::fcntl(*static_cast<int*>(descriptor), F_OFD_SETLK, &whole_file) == 0 ||
+           (errno != EAGAIN && errno != EACCES);
 }
 
 zl_id write_stamp(zl_id file) {
@@ -48,7 +68,7 @@ zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool i
     const h5_properties access = access_properties();
     if (in_memory) {
         if (const zl_id status = H5Pset_fapl_core(access, memory_increment, false); status < 0) return status;
-    } else if (overwrite && is_locked(name)) {
+    } else if (overwrite && other_users(name) != users::none) {  // HDF5 would empty it before it sees that
         zlpAddErrorMessage("The file is in use by another program: " + name);
         return zl_failed;
     }
@@ -102,9 +122,14 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
     zlpPrepareForFile();
     if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
     H5check();
-    h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties()));
+    const h5_properties access = access_properties();
+    // A person who looks at results must not end the run that writes them.
+    const bool beside_readers = !read_only && other_users(name) == users::readers;
+    if (beside_readers) H5Pset_file_locking(access, false, true);
+    h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access));
     std::string file_type;
-    if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
+    if (opened < 0 || (beside_readers && !lock_against_writers(opened)) ||
+        zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
         return zl_not_zelb;
     }
     return file = opened.release();
@@ -113,7 +138,6 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
 zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
 
 std::string zlWriteFailureCause(const std::string& name) {
-    if (is_locked(name)) return "The file is locked by another program";
     if (::access(name.c_str(), W_OK) != 0 && errno != ENOENT) return std::strerror(errno);
     int count = 0;
     std::vector<std::string> messages;
@@ -124,6 +148,7 @@ std::string zlWriteFailureCause(const std::string& name) {
         for (const int error : {ENOSPC, EDQUOT, EFBIG, EACCES, EROFS, ENOENT})
             if (message.find(std::strerror(error)) != std::string::npos) return std::strerror(error);
     }
+    if (other_users(name) != users::none) return "The file is locked by another program";
     return "";
 }
 

@@ -92,6 +92,31 @@ TEST_F(data_files, file_held_by_another_program_is_not_emptied) {
     EXPECT_GT(status, 0);
 }
 
+TEST_F(data_files, file_is_written_beside_readers_by_one_writer_at_a_time) {
+    zl_file file;
+    zelb_create_file(name, true, file, status);
+    file.reset();
+    const int reader = ::open(name.c_str(), O_RDONLY);
+    ASSERT_EQ(::flock(reader, LOCK_SH), 0);
+    zelb_open_file(name, false, file, status);
+    ASSERT_GT(status, 0);
+
+    // Another program, too, sees the readers; the lock of this one must keep it out.
+    const int other_writer = ::open(name.c_str(), O_RDWR);
+    struct flock lock {};
+    lock.l_type = F_WRLCK;
+    EXPECT_NE(::fcntl(other_writer, F_OFD_SETLK, &lock), 0);
+    file.reset();
+    ASSERT_EQ(::fcntl(other_writer, F_OFD_SETLK, &lock), 0);
+    zelb_open_file(name, false, file, status);
+    EXPECT_EQ(status, zl_not_zelb);
+    EXPECT_EQ(zlWriteFailureCause(name), "The file is locked by another program");
+    ::close(other_writer);
+    zelb_open_file(name, false, file, status);
+    EXPECT_GT(status, 0);
+    ::close(reader);
+}
+
 TEST_F(data_files, group_paths_are_tagged_at_their_end_and_checked_when_they_exist) {
     zl_file file;
     zelb_create_file(name, true, file, status);
