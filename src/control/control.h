@@ -2,6 +2,7 @@
 // them.
 #pragma once
 
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -20,17 +21,18 @@ void flow_setup();
 void derive_initial_flow();  // the state of the first step from the initial levels and velocities
 void flow_time_advance();
 
-// Gives the card names of a file, one line after the other, as every pass over the file sees them: comments
-// and at most 1000 lines, but no blank ones.
+// Gives the card names of a file, one line after the other, as every pass over the file sees them: comments,
+// but no blank lines.
 class card_lines {
   public:
-    explicit card_lines(text_stream& cards) : cards_(cards) {}
+    explicit card_lines(text_stream& cards, int most = std::numeric_limits<int>::max())
+        : cards_(cards), left_(most) {}
     bool next(std::string& card);
 
   private:
     text_stream& cards_;
     input_place place_{[this] { return cards_.place(); }};
-    int lines_ = 0;
+    int left_;
 };
 
 extern double run_cpu_start, run_clock_start;  // at the start stamp, s

@@ -79,7 +79,8 @@ void read_cards() {
     const path_parts file = fileparts(run.card_file);
     console_line(" Reading KOR-Flow Card File: " + file.name + "." + file.extension);
     text_stream cards(run.card_file);
-    card_lines lines(cards);
+    constexpr int most_cards = 1000;  // a block counts as one
+    card_lines lines(cards, most_cards);
     for (std::string card; lines.next(card);) {
         if (card == "END_PARAMETERS") return;
         if (is_comment(card)) continue;

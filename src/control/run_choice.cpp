@@ -63,7 +63,7 @@ void require_file(const std::string& name) {
 void scan_steering_cards() {
     text_stream cards(run.card_dir + run.card_file);
     card_lines lines(cards);
-    for (std::string card; lines.next(card);) steering_cards(cards, card);
+    for (std::string card; lines.next(card) && card != "END_PARAMETERS";) steering_cards(cards, card);
 }
 
 void take_card_file(const path_parts& parts) {
@@ -159,9 +159,7 @@ void choose_steering(const std::vector<std::string>& arguments) {
 }
 
 void name_files() {
-    if (steer.wave_dir.empty()) steer.wave_dir = run.card_dir;
-    diag_file =
-        (steer.have_flow_cards && !run.card_dir.empty() ? run.card_dir : steer.wave_dir) + "KOR_DIAG.txt";
+    diag_file = (steer.have_flow_cards ? run.card_dir : steer.wave_dir) + "KOR_DIAG.txt";
     if (steer.steer_run_mode == run_wave) return;
     const std::string case_path = run.card_dir + run.case_name;
     run.card_file = run.card_dir + run.card_file;
@@ -182,10 +180,10 @@ bool holds_other_than_log(const std::string& file, const std::string& rule) {
 
 bool card_lines::next(std::string& card) {
     std::string_view line;
-    while (lines_ < 1000 && cards_.next_line(line)) {
+    while (left_ > 0 && cards_.next_line(line)) {
         card = first_word(line);
         if (card.empty()) continue;
-        ++lines_;
+        --left_;
         return true;
     }
     return false;

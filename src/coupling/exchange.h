@@ -13,7 +13,7 @@ namespace kor {
 inline constexpr float energy_per_height2 = 0.613125f;
 inline constexpr float shortest_period = 1.0f;  // s
 
-// ---- Set-up of a steered run, after that of the wave model
+// ---- Set-up of a steered run, after steer_alloc and that of the wave model
 
 void steer_init();
 void intpcoef_flow2wave();  // each builds its table, and brings its file up to date

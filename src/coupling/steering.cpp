@@ -6,6 +6,7 @@
 
 #include "base/card_choices.h"
 #include "base/card_values.h"
+#include "base/run_state.h"
 #include "base/text.h"
 
 namespace kor {
@@ -17,7 +18,7 @@ namespace {
 void read_wave_sim_file(text_stream& cards) {
     std::string name;
     card_read(cards, name);
-    const path_parts parts = fileparts(name);
+    const path_parts parts = fileparts(beside_card_file(name));
     steer.wave_dir = parts.folder;
     steer.wave_sim_base = parts.name;
     steer.wave_sim_file = parts.name + ".sim";

@@ -14,7 +14,9 @@ bool is_steering_card(const std::string& card);
 
 // Stops a run whose waves cannot be had, before it removes the results of an earlier one.
 void check_wave_input();
-void steer_alloc();  // makes every flow-grid array of wave_forcing: calm water, periods and lengths of 1
+// Begins the coupling: an empty exchange, and every flow-grid array of wave_forcing with calm water, periods
+// and lengths of 1.
+void steer_alloc();
 void steer_first_wave_run();  // the waves of the start time
 void wave_eval();             // wave forcing at the current time
 void wave_wetdry();           // waves only where there is water; after every change of the wet cells

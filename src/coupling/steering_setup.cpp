@@ -85,6 +85,9 @@ void check_wave_input() {
 
 void steer_alloc() {
     const int n = grid.ncells_total;
+    exchange = {};
+    exchange.w2f_idx.alloc(2, n);  // no cell has waves from a wave grid yet
+    exchange.w2f_wts.alloc(4, n);
     wave_forcing_state& w = wave_forcing;
     for (interpolated_waves* waves : {static_cast<interpolated_waves*>(&w), &w.prev, &w.next}) {
         for (auto field : interpolated_fields) (waves->*field).alloc(n);
@@ -93,16 +96,12 @@ void steer_alloc() {
     for (auto* field : {&w.Wang, &w.Worb, &w.Worbrep, &w.rol_energy}) field->alloc(n);
     w.Wlen.alloc(n, 1.0f);
     w.wave_wet_hist.alloc(n, 1.0f);  // before the first step the flow's wet flags alone decide
-    exchange.w2f_idx.alloc(2, n);
-    exchange.w2f_wts.alloc(4, n);
 }
 
 void steer_init() {
     exchange_state& x = exchange;
-    x = {};
     x.coef_file_wavfl = steer.wave_dir + "Intpcoef_wavfl.bin";
     x.coef_file_flwav = run.card_dir + "Intpcoef_flwav.bin";
-    steer_alloc();
     x.WNI = wave.ni;
     x.WNJ = wave.nj;
     x.wave_x0 = wave.wave_origin_x;

@@ -138,8 +138,6 @@ void warn_of_turned_grid() {
 void read_first_wave_records() {
     wave_forcing_state& w = wave_forcing;
     warn_of_turned_grid();
-    exchange = {};
-    steer_alloc();
     exchange.flow_work1.alloc(grid.ncells_total);
 
     ++steer.wave_run_count;

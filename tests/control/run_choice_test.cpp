@@ -28,8 +28,11 @@ class RunChoice : public testing::Test {
     RunChoice() : old_folder_(std::filesystem::current_path()) {
         folder_.write("a.korcards", "HYDRO_TIMESTEP 60\n");
         folder_.write("a.flp", "");
+        std::string many_lines;  // as in a block
+        for (int line = 1; line <= 2000; ++line) many_lines += "CELL 7\n";
         folder_.write("steered.korcards",
-                      "/ no card\nWAVE_SIM_FILE b.dat\n,\nEND_PARAMETERS\nWAVE_BED_ELEVATION 2\n");
+                      "/ no card\nWAVE_BED_ELEVATION 2\n,\n" + many_lines +
+                          "WAVE_SIM_FILE b.dat\nEND_PARAMETERS\nWAVE_DISS_DATASET is free text\n");
         folder_.write("interval.korcards", "STEERING_INTERVAL 30 min\n");
         folder_.write("datasets.korcards",
                       "!WAVE_SIM_FILE b.sim\nWAVE_HEIGHT_DATASET \"x.h5\" \"Waves/Height\"\n");
@@ -73,7 +76,7 @@ TEST_F(RunChoice, FollowsFromArgumentsRepliesAndCards) {
         {{"b.sim"}, "", run_wave, "b", "b.sim", -1, 3, 1, 1},
         {{"a.korcards", "b.sim", "2", "1", "0", "7"}, "", run_steered, "a", "b.sim", 7200, 1, 0, 7},
         {{"b.sim", "a.korcards"}, "", run_steered, "a", "b.sim", 10800, 3, 1, 1},
-        // the cards name the waves; cards behind the end count too
+        // the cards name the waves
         {{"steered.korcards"}, "", run_steered, "steered", "b.sim", 10800, 3, 1, 2},
         {{"interval.korcards"}, "", run_flow, "interval", "", 1800, 3, 1, 1},
         {{"interval.korcards", "b.sim"}, "", run_steered, "interval", "b.sim", 1800, 3, 1, 1},
@@ -102,12 +105,12 @@ TEST_F(RunChoice, FollowsFromArgumentsRepliesAndCards) {
 
 TEST_F(RunChoice, NamesTheFilesOfTheCaseBesideItsCards) {
     const std::string place = folder_.path().string() + "/";
-    choose({place + "a.korcards"}, "");
+    choose({place + "steered.korcards"}, "");
     EXPECT_EQ(run.card_dir, place);
-    EXPECT_EQ(run.card_file, place + "a.korcards");
-    EXPECT_EQ(run.mp_file, place + "a_mp.h5");
-    EXPECT_EQ(grid.grid_file, place + "a_grid.h5");
-    EXPECT_EQ(grid.tel_file, place + "a.tel");
+    EXPECT_EQ(run.card_file, place + "steered.korcards");
+    EXPECT_EQ(run.mp_file, place + "steered_mp.h5");
+    EXPECT_EQ(grid.grid_file, place + "steered_grid.h5");
+    EXPECT_EQ(grid.tel_file, place + "steered.tel");
     EXPECT_EQ(steer.wave_dir, place);
     EXPECT_EQ(diag_file, place + "KOR_DIAG.txt");
     const struct {
@@ -117,13 +120,15 @@ TEST_F(RunChoice, NamesTheFilesOfTheCaseBesideItsCards) {
         {{"a.korcards"}, "KOR_DIAG.txt"},
         {{"b.sim"}, "KOR_DIAG.txt"},
         {{"sub/b.sim"}, "sub/KOR_DIAG.txt"},
-        {{"a.korcards", "sub/b.sim"}, "sub/KOR_DIAG.txt"},
+        {{"a.korcards", "sub/b.sim"}, "KOR_DIAG.txt"},
         {{"./a.korcards", "sub/b.sim"}, "./KOR_DIAG.txt"},
+        {{"b.sim", "./a.korcards"}, "./KOR_DIAG.txt"},
     };
     for (const auto& c : cases) {
         choose(c.arguments, "");
         EXPECT_EQ(diag_file, c.log);
     }
+    EXPECT_EQ(steer.wave_dir, "");  // an argument counts from the working directory
 }
 
 TEST_F(RunChoice, StopsOnInputThatItCannotUse) {

@@ -69,6 +69,7 @@ class two_grids {
     static void couple() {
         steer.steer_run_mode = run_steered;
         steer.wave_run_count = 1;
+        steer_alloc();
         steer_init();
         intpcoef_flow2wave();
         intpcoef_wave2flow();

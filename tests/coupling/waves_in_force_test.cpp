@@ -54,6 +54,7 @@ struct WavesInForce : testing::Test, two_grids {
     static void start_at(double hours) {
         set_clock(hours);
         steer.wave_run_count = 0;
+        steer_alloc();
         steer_first_wave_run();
     }
     static float height_at(double hours) {

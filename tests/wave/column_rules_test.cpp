@@ -83,7 +83,8 @@ TEST(column_rules, breakwaters_transmit_what_their_formulas_say) {
     for (const auto& c : cases)
         for (int corner : {lower_left, lower_right, upper_right, upper_left}) {
             lay_wave_basin({.ni = 9, .nj = 9, .hs = c.hs});
-            wave.dy_in.fill(25);  // the width is the 10 m along the file's x, wherever the march begins
+            const bool along_y = corner == lower_right || corner == upper_left;
+            (along_y ? wave.dx_in : wave.dy_in).fill(25);  // the width is the 10 m along the march
             wave_alloc_pass(corner);
             wave.tot_depth.fill(10);
             wave.barrier_cells = {{.cell = wave.orientation().to_file({4, 3}),

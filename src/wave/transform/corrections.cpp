@@ -139,7 +139,7 @@ void correct_column(int i, int step) {
 void transmit_through_barriers(int c) {
     for (const auto [j, entry] : march.barriers(c)) {
         const wave_structure& barrier = wave.barrier_cells[entry];
-        const float width = wave.orientation().axes_exchanged() ? wave.dy_c(j) : wave.dx_c(c);
+        const float width = wave.dx_c(c);
         const bool floats = barrier.type == struc_floating;
         march.struct_seen |= floats;
         const float reduction = floats ? floating_breakwater(c, j, width, barrier.value)
