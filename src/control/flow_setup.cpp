@@ -217,6 +217,7 @@ void flow_setup() {
         hotstart_init();
         wind_eval();  // the clock has moved
     }
+    warn_of_settings_beyond_run();
     steer_first_wave_run();
     derive_initial_flow();
     log_release();

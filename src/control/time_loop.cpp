@@ -33,13 +33,6 @@ void write_outputs() {
     struct_velface_undo();
 }
 
-// The end and the listed output times, to which time_sec may have been set, come from hours in single
-// precision: one minute is 60.000004 s. Their rounding errors are not worth another step.
-bool before_end() {
-    const float rounding = 2 * std::numeric_limits<float>::epsilon() * std::abs(timing.time_end);
-    return timing.time_end - timing.time_sec > std::min(rounding, 0.5f * timing.dt);
-}
-
 void report_progress() {
     const double elapsed = run_clock_elapsed();
     const double speed = timing.time_sec / elapsed;
@@ -74,6 +67,13 @@ bool step_may_grow() {
 }
 
 }  // namespace
+
+// The end and the listed output times, to which time_sec may have been set, come from hours in single
+// precision: one minute is 60.000004 s. Their rounding errors are not worth another step.
+bool before_end() {
+    const float rounding = 2 * std::numeric_limits<float>::epsilon() * std::abs(timing.time_end);
+    return timing.time_end - timing.time_sec > std::min(rounding, 0.5f * timing.dt);
+}
 
 void flow_time_advance() {
     time_state& t = timing;

@@ -127,6 +127,12 @@ void read_temporal_scheme(text_stream& cards) {
     timing.implicit_weight = float(weight);
 }
 
+void read_threads(text_stream& cards) {
+    const int threads = read_integer(cards);
+    if (threads < 1) card_error(cards, "There must be at least one thread");
+    timing.omp_threads = std::min(threads, timing.omp_threads_max);
+}
+
 void read_flow_1d(text_stream& cards) {
     const int number = timing.make_flow_1d = read_integer(cards);
     if (number != 0 && number != 1) warn_unknown_choice(cards, free_form(number), "0");
@@ -220,10 +226,7 @@ const card_table& flow_table() {
         {{"MAKE_FLOW_1D"}, read_flow_1d},
 
         value_card({"PRESSURE_CORRECTION_FACTOR", "PRES_CORR_FAC", "PRES_COR_FAC"}, timing.pres_cor_fac),
-        {{"NUM_THREADS", "OPENMP_THREADS"},
-         [](text_stream& cards) {
-             timing.omp_threads = std::min(read_integer(cards), timing.omp_threads_max);
-         }},
+        {{"NUM_THREADS", "OPENMP_THREADS"}, read_threads},
 
         // Convergence thresholds and limits of the solution
         value_card({"PRESSURE_MAX_RESIDUAL", "PRES_MAX_RES"}, timing.pres_max_res),

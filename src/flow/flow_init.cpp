@@ -93,7 +93,7 @@ void flow_init() {
     find_coriolis_parameters();
     settle_mixing_and_advection();
     solver_init();
-    if (timing.omp_threads > 0) omp_set_num_threads(timing.omp_threads);
+    omp_set_num_threads(timing.omp_threads);
     if (grid.njoint_cells == 0 && grid.ncells_mesh == 0) timing.skewness_correction = false;
 }
 

@@ -71,11 +71,13 @@ std::string misfit(zl_id dataset) {
            std::to_string(grid.ncells_file) + (grid.ncells_mesh > 0 ? " nodes" : " cells");
 }
 
+// Messages name the original when the file is a copy.
 dset_status read_step(const reader_rules& rules, const std::string& file, const std::string& path, int step,
-                      stored_step& result) {
+                      stored_step& result, const std::string& original = "") {
     std::string reason;
     const auto report = [&](const failure_rule& rule) {
-        message_lines lines = {rule.text, "  File: " + trimmed(file), "  Path: " + trimmed(path)};
+        message_lines lines = {rule.text, "  File: " + trimmed(original.empty() ? file : original),
+                               "  Path: " + trimmed(path)};
         if (rule.names_step) lines.push_back("  Time step: " + std::to_string(step));
         if (!reason.empty()) lines.push_back(reason);
         if (rule.action == stop) diag_print_error(lines);
@@ -119,10 +121,7 @@ dset_status read_step(const reader_rules& rules, const std::string& file, const 
         report(rules.no_time);
     if (want_last) {
         zelb_read_reftime(dataset, result.reftime, status);
-        if (status < 0) {
-            result.reftime = missing;
-            report({warn, "Could not read reference time from"});
-        }
+        if (status < 0) result.reftime = missing;
     }
     return dset_ok;
 }
@@ -161,10 +160,10 @@ dset_status read_at(const reader_rules& rules, const std::string& file, const st
 }
 
 template <class... Cells>
-dset_status read_last(const reader_rules& rules, const std::string& file, const std::string& path,
-                      int& nsteps, double& reftime, float& time, Cells&... cells) {
+dset_status read_last(const reader_rules& rules, const std::string& file, const std::string& original,
+                      const std::string& path, int& nsteps, double& reftime, float& time, Cells&... cells) {
     stored_step last;
-    const dset_status status = read_step(rules, file, path, last_step, last);
+    const dset_status status = read_step(rules, file, path, last_step, last, original);
     if (status != dset_ok) return status;
     nsteps = last.nsteps;
     reftime = last.reftime;
@@ -204,13 +203,15 @@ dset_status dset_read_vector_at(const std::string& file, const std::string& path
 }
 
 dset_status dset_read_scalar_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& values, double& reftime, float& time) {
-    return read_last(scalar_last, file, path, nsteps, reftime, time, values);
+                                  cell_array<float>& values, double& reftime, float& time,
+                                  const std::string& original) {
+    return read_last(scalar_last, file, original, path, nsteps, reftime, time, values);
 }
 
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& u, cell_array<float>& v, double& reftime, float& time) {
-    return read_last(vector_last, file, path, nsteps, reftime, time, u, v);
+                                  cell_array<float>& u, cell_array<float>& v, double& reftime, float& time,
+                                  const std::string& original) {
+    return read_last(vector_last, file, original, path, nsteps, reftime, time, u, v);
 }
 
 array1<float> dset_read_real_property(const std::string& file, const std::string& path,

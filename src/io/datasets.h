@@ -35,11 +35,14 @@ dset_status dset_read_vector_at(const std::string& file, const std::string& path
                                 cell_array<float>& u, cell_array<float>& v);
 
 // The last step with its time, the number of steps and the dataset's reference time, a Julian day; times that
-// cannot be read are -999. A scalar dataset that exists but cannot be read stops the run.
+// cannot be read are -999. A scalar dataset that exists but cannot be read stops the run. When the file is the
+// program's own copy, messages name the original.
 dset_status dset_read_scalar_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& values, double& reftime, float& time);
+                                  cell_array<float>& values, double& reftime, float& time,
+                                  const std::string& original = "");
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& u, cell_array<float>& v, double& reftime, float& time);
+                                  cell_array<float>& u, cell_array<float>& v, double& reftime, float& time,
+                                  const std::string& original = "");
 
 // A series stored as an array of a group; empty when there is none. What is no number stops the run.
 array1<float> dset_read_real_property(const std::string& file, const std::string& path,

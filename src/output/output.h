@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/text_stream.h"
+#include "state/output_state.h"
 
 namespace kor {
 
@@ -34,6 +35,8 @@ void sed_stat();
 void sal_stat();
 void wave_stat();    // No run calls it.
 void stat_resume();  // on a hot start, once the clock is set: fits the windows to the time that is left
+// Whether the run ends, at that time in s, before the group has taken its last sample and is written.
+bool stat_is_cut_off(const stat_group& group, double run_end);
 
 void obs_cell_init();
 void save_point_init();

@@ -17,9 +17,28 @@ namespace {
 
 void read_solver_name(text_stream& cards) { card_read_choice(cards, solver_name, solver.solver_index); }
 
+// 0 stands for the solver's own limit.
+int read_iterations(text_stream& cards) {
+    int most = 0;
+    card_read(cards, most);
+    if (most < 0) card_error(cards, "A number of iterations cannot be negative");
+    return most;
+}
+
 void read_limit(text_stream& cards, int ieq) {
-    card_read(cards, solver.maxit[ieq]);
-    solver.maxit_base[ieq] = solver.maxit[ieq];
+    solver.maxit[ieq] = solver.maxit_base[ieq] = read_iterations(cards);
+}
+
+float read_relaxation(text_stream& cards) {
+    float factor = 0.0f;
+    card_read(cards, factor);
+    if (!(factor > 0.0f)) card_error(cards, "The factor must be above 0");
+    return factor;
+}
+
+void read_over_relaxation(text_stream& cards) {
+    solver.sor_constant = read_relaxation(cards);
+    if (!(solver.sor_constant < 2.0f)) card_error(cards, "The factor must be below 2");
 }
 
 const card_table solver_card_table = {
@@ -37,19 +56,12 @@ const card_table solver_card_table = {
          solver.maxit[eq_sediment] = solver.maxit_base[eq_sediment] = std::max(solver.maxit[eq_sediment], 5);
      }},
     {{"HYDRO_MAX_ITERATIONS", "HYDRO_MAX_ITER", "SOLVER_MAX_ITER"},
-     [](text_stream& cards) {
-         card_read(cards, solver.outer_maxit);
-         solver.outer_maxit_base = solver.outer_maxit;
-     }},
+     [](text_stream& cards) { solver.outer_maxit = solver.outer_maxit_base = read_iterations(cards); }},
     {{"PRESSURE_RELAXATION", "PRESSURE_RELAX", "PRES_RELAX"},
-     [](text_stream& cards) { card_read(cards, solver.relax[8]); }},
+     [](text_stream& cards) { solver.relax[8] = read_relaxation(cards); }},
     {{"VELOCITY_RELAXATION", "VELOCITY_RELAX", "VEL_RELAX"},
-     [](text_stream& cards) {
-         card_read(cards, solver.relax[eq_u]);
-         solver.relax[eq_v] = solver.relax[eq_u];
-     }},
-    {{"SUCCESSIVE_OVER_RELAXATION_CONSTANT", "SOR_CONSTANT"},
-     [](text_stream& cards) { card_read(cards, solver.sor_constant); }},
+     [](text_stream& cards) { solver.relax[eq_u] = solver.relax[eq_v] = read_relaxation(cards); }},
+    {{"SUCCESSIVE_OVER_RELAXATION_CONSTANT", "SOR_CONSTANT"}, read_over_relaxation},
 };
 
 struct default_limits {

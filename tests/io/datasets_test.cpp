@@ -123,12 +123,14 @@ TEST_F(Datasets, ACellWithoutAValueTakesNoPartInItsNodes) {
     }
 }
 
-TEST_F(Datasets, AFailedWriteSaysThatTheFileIsLocked) {
+TEST_F(Datasets, AnotherWriterStopsTheRunButAViewerDoesNot) {
     ASSERT_TRUE(dset_write_scalar(file, "", "Level", a, "m", 0.0f, all_cells));
     const int viewer = ::open(file.c_str(), O_RDONLY);
     ASSERT_EQ(::flock(viewer, LOCK_SH), 0);
+    EXPECT_TRUE(dset_write_scalar(file, "", "Level", a, "m", 1.0f, all_cells));
+    ASSERT_EQ(::flock(viewer, LOCK_EX), 0);
     EXPECT_NE(fatal_message([&] {
-                  dset_write_scalar(file, "", "Level", a, "m", 1.0f, all_cells);
+                  dset_write_scalar(file, "", "Level", a, "m", 2.0f, all_cells);
               }).find("Cause: The file is locked by another program"),
               std::string::npos);
     ::close(viewer);
@@ -197,8 +199,7 @@ TEST_F(Datasets, StepsBeyondTheCountAreGoneAndAReferenceTimeMayLack) {
     EXPECT_EQ(dset_read_scalar_at(file, "Level", 3, time, found), dset_unreadable);
     testing::internal::CaptureStdout();
     EXPECT_EQ(dset_read_scalar_last(file, "Level", nsteps, found, reftime, time), dset_ok);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(),
-              "\nWARNING: Could not read reference time from\n" + place("Level") + "\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");  // a prepared state needs none
     EXPECT_EQ(nsteps, 2);
     EXPECT_EQ(time, 2.0f);
     EXPECT_EQ(found(1), 20.0f);

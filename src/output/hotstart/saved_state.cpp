@@ -126,7 +126,8 @@ bool saved_state::read(const std::string& name, cell_array<float>& values, gaps 
     if (!find(name)) return false;
     cell_array<float> stored(grid.ncells_total);
     double reftime = 0.0;
-    if (dset_read_scalar_last(copy_.name(), path_, steps_, stored, reftime, time_) != dset_ok)
+    if (dset_read_scalar_last(copy_.name(), path_, steps_, stored, reftime, time_, hotstart.ic_file) !=
+        dset_ok)
         refuse("The dataset cannot be read");
     find_own_values(name, {&stored});
     take(stored, values, rule);
@@ -137,7 +138,8 @@ bool saved_state::read(const std::string& name, cell_array<float>& x, cell_array
     if (!find(name)) return false;
     cell_array<float> stored_x(grid.ncells_total), stored_y(grid.ncells_total);
     double reftime = 0.0;
-    if (dset_read_vector_last(copy_.name(), path_, steps_, stored_x, stored_y, reftime, time_) != dset_ok)
+    if (dset_read_vector_last(copy_.name(), path_, steps_, stored_x, stored_y, reftime, time_,
+                              hotstart.ic_file) != dset_ok)
         refuse("The dataset cannot be read");
     find_own_values(name, {&stored_x, &stored_y});
     take(stored_x, x, gaps_keep);

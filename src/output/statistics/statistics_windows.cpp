@@ -133,6 +133,10 @@ void stat_resume() {
         if (group->on) resume(*group, time);
 }
 
+bool stat_is_cut_off(const stat_group& group, double run_end) {
+    return group.on && samples_after(group, run_end);
+}
+
 bool gather(stat_group& group, void (*take_sample)()) {
     if (!clock_has_reached(group.start)) return false;
     const double now = timing.time_sec_dp;

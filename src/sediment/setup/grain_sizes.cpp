@@ -21,8 +21,18 @@ constexpr float d90_over_d50 = 2.5f;                   // with a single size
 
 std::string class_line(int k) { return "  Size class: " + free_form(k); }
 
+// Whoever wants a single size may have described it as a list of one.
+void stop_at_single_class() {
+    const auto has_card = [](const sed_size_class& grains) { return !grains.size_card.empty(); };
+    if (std::ranges::count_if(sed.size_classes, has_card) != 1) return;
+    diag_print_error("A sorted bed needs more than one size class: ",
+                     "  " + std::ranges::find_if(sed.size_classes, has_card)->size_card,
+                     "  For a single size use the card SEDIMENT_GRAIN_SIZE");
+}
+
 [[noreturn]] void missing_grain_size(int k) {
     const std::string& card = sed.size_class(k).size_card;
+    if (card.empty()) stop_at_single_class();
     if (card.empty()) diag_print_error("Missing grain size for ", class_line(k), "  No card gives it");
     diag_print_error("Missing grain size for ", class_line(k), "  Sizes must be above 0 and ascend",
                      "  " + card);
@@ -92,8 +102,10 @@ void classes_from_first_layer() {
         sigma = sigma_from_d16_d84(mean(16), mean(84));
     else if (kind == comp_d35_d50_d90)
         sigma = sigma_from_d35_d90(mean(35), mean(90));
-    else if (kind != comp_d50_sigma)
+    else if (kind != comp_d50_sigma) {
+        stop_at_single_class();
         diag_print_error(failure);
+    }
 
     sed.sed_bounds = sed_grain_range(sed.nsed, read_percentile(1, 50), sigma);
     if (!(sigma > 1.0f && sed.sed_bounds(1) > 0.0f && sed.sed_bounds(2) > sed.sed_bounds(1))) {
