@@ -15,8 +15,13 @@ namespace {
 // the system gives the number of a removed file to the next new one.
 using file_names = std::vector<std::string>;
 
+struct owned_output {
+    std::string name;
+    const void* owner;
+};
 struct watched_files {
     file_names inputs, possible_inputs, outputs, continued;
+    std::vector<owned_output> owned;
     std::string initial_state;
 };
 std::optional<watched_files> watched;
@@ -37,6 +42,15 @@ const std::string* find_file(const file_names& names, const std::string& name) {
     log_keep_out_of(input);
     diag_print_error("A result of this run would take the place of one of its inputs: ", "  Input:  " + input,
                      "  Result: " + output, "  Give one of them another name");
+}
+
+// Outputs are compared before they exist.
+bool same_place(const std::string& name, const std::string& other) {
+    std::error_code ignored;
+    const auto place = [&](const std::string& file) {
+        return std::filesystem::weakly_canonical(std::filesystem::absolute(system_path(file)), ignored);
+    };
+    return same_file(name, other) || place(name) == place(other);
 }
 
 void check_not_written(const std::string& input) {
@@ -66,10 +80,23 @@ void note_output(std::string_view given) {
     watched->outputs.push_back(name);
 }
 
+void note_own_output(std::string_view given, const void* owner) {
+    if (!watched || trimmed(given).empty()) return;
+    const std::string name = trimmed(given);
+    for (const owned_output& other : watched->owned) {
+        if (other.owner == owner || !same_place(other.name, name)) continue;
+        log_keep_out_of(name);
+        diag_print_error("Two results of this run would have the same file: ", "  " + name,
+                         "  Give one of them another name");
+    }
+    watched->owned.push_back({name, owner});
+    note_output(name);
+}
+
 void note_state_files(std::string_view initial, std::string_view saved) {
     if (!watched) return;
     check_not_written(trimmed(initial));
-    note_output(saved);
+    note_own_output(saved, &watched->initial_state);
     watched->initial_state = trimmed(initial);
 }
 

@@ -24,6 +24,9 @@ class file_watch {
 
 void note_input(std::string_view name);   // nothing happens when there is no such file
 void note_output(std::string_view name);  // again and again, and also long before it is written
+// For an output whose name a user can choose: a file that already belongs to another owner stops the run. The
+// owner is any address of its own.
+void note_own_output(std::string_view name, const void* owner);
 
 // The file that the run starts from and the one in which it saves its states; empty for none. The second
 // alone may take the place of the first.

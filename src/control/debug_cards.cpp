@@ -25,7 +25,7 @@ void read_if_possible(text_stream& cards, Value& value) {
 void read_log_name(text_stream& cards) {
     const std::string before = diag_file;
     read_if_possible(cards, diag_file);
-    note_output(diag_file);
+    note_own_output(diag_file, &diag_file);
     if (diag_file != before && file_exists(diag_file)) log_hold();
 }
 

@@ -21,9 +21,11 @@
 #include "salinity/salinity.h"
 #include "sediment/sediment.h"
 #include "solvers/solver_def.h"
+#include "state/boundary_state.h"
 #include "state/output_state.h"
 #include "state/sal_state.h"
 #include "state/sed_state.h"
+#include "state/wind_state.h"
 #include "structures/structures.h"
 #include "wave/wave.h"
 
@@ -166,6 +168,21 @@ void print_summaries() {
     hotstart_print();
 }
 
+// Inputs that are opened only after the first outputs: the tables of a mesh and the extracts of tidal
+// databases.
+std::vector<std::string> late_inputs() {
+    std::vector<std::string> names = wave_possible_inputs();
+    const auto add = [&](const std::string& name) {
+        if (!name.empty()) names.push_back(beside_card_file(name));
+    };
+    for (const std::string& name : {wind.wind_file, wind.pres_file, wind.wind_xy_file}) add(name);
+    for (const bnd_parent_rec& parent : bnd.parents)
+        for (const std::string& name :
+             {parent.control_file, parent.grid_file, parent.wse_sol_file, parent.vel_sol_file})
+            add(name);
+    return names;
+}
+
 bool every_cell_dry() {
     return std::none_of(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, [](int wet) { return wet == 1; });
 }
@@ -205,7 +222,7 @@ void flow_setup() {
     read_cards();
     hotstart_prepare();
     {
-        const possible_inputs of_waves(wave_possible_inputs());
+        const possible_inputs not_open_yet(late_inputs());
         read_grid();
         check_wave_input();
         initialise();

@@ -224,7 +224,7 @@ void print_banner() {
                     integer(run.code_revision, 2, 2) + (run.code_release ? " RELEASE" : " BETA"));
     if (!run.code_release) lines.push_back("          This version is for testing purposes only!    ");
     lines.insert(lines.end(), {std::string("               Last updated - ") + run.code_date, "", rule, ""});
-    note_output(diag_file);
+    note_own_output(diag_file, &diag_file);
     if (holds_other_than_log(diag_file, rule)) log_hold();
     log_restart();
     diag_print_report(lines);

@@ -36,7 +36,7 @@ users other_users(const std::string& name) {
     const auto is_refused = [descriptor](int lock) {
         return ::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     };
-    const users others = !is_refused(LOCK_EX)   ? users::none
+    const users others = !is_refused(LOCK_EX)  ? users::none
                          : is_refused(LOCK_SH) ? users::writer
                                                : users::readers;
     ::close(descriptor);

@@ -168,9 +168,9 @@ void check_output_folder() {
 void note_files() {
     const auto note_data_file = [](const std::string& file) {
         if (!hotstart.cold_start) note_if_continued(file);
-        note_output(file);
+        note_own_output(file, &out);
     };
-    note_output(out.diag_file);
+    note_own_output(out.diag_file, &out);
     if (hotstart.cold_start || out.cell_area_output) note_data_file(out.sol_file);
     for (int g = 1; g <= output_group_count; ++g) {
         if (!out.groups(g).on) continue;

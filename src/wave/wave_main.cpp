@@ -116,7 +116,7 @@ void note_late_files() {
     if (!wave_is_steered() && wave.asks_for_currents()) note_input(wave.curr_file);
     note_input("block.dat");
     note_input("simgrid.dat");
-    if (wave.writes_data_file()) note_output(wave.zelb_file);
+    if (wave.writes_data_file()) note_own_output(wave.zelb_file, &wave.zelb_file);
 }
 
 // ---- One pass

@@ -1,8 +1,12 @@
 #include "base/messages.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
 
 #include <csignal>
+#include <cstdlib>
 
 #include "base/crash_report.h"
 #include "support/fatal_message.h"
@@ -34,6 +38,31 @@ TEST(Messages, ErrorsNameTheInputThatIsRead) {
         EXPECT_EQ(message("Cell 3"), "Cell 3\n  case.tel\n");
     }
     EXPECT_EQ(message("Cell 3"), "Cell 3\n  case.korcards, line 7\n");
+}
+
+TEST(Messages, WaitForAKeyOnlyWhereAPersonSeesThem) {
+    const int terminal = ::posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_EQ(::grantpt(terminal) + ::unlockpt(terminal), 0);
+    const int keyboard = ::open(::ptsname(terminal), O_RDWR | O_NOCTTY);
+    ASSERT_EQ(::write(terminal, "key\n", 4), 4);
+    const auto answer_is_left = [&](int screen) {
+        const int before[] = {::dup(STDIN_FILENO), ::dup(STDOUT_FILENO)};
+        ::dup2(keyboard, STDIN_FILENO);
+        ::dup2(screen, STDOUT_FILENO);
+        console_wait("");
+        for (const int file : {STDIN_FILENO, STDOUT_FILENO}) {
+            ::dup2(before[file], file);
+            ::close(before[file]);
+        }
+        int waiting = 0;
+        ::ioctl(keyboard, FIONREAD, &waiting);
+        return waiting > 0;
+    };
+    const temp_folder folder;
+    const int file = ::open(folder.write("console.txt", "").c_str(), O_WRONLY);
+    EXPECT_TRUE(answer_is_left(file));
+    EXPECT_FALSE(answer_is_left(keyboard));
+    for (const int descriptor : {file, keyboard, terminal}) ::close(descriptor);
 }
 
 TEST(Messages, AnErrorInAParallelLoopEndsWithStatusOne) {

@@ -286,7 +286,7 @@ TEST(DamagedInput, OfTheCoupledRunEndsItWithAMessage) {
     sandy_inlet s;
     s.use_cartesian_grid();
     s.add_structures();
-    s.add_cards("DURATION_RUN 10 min");
+    s.add_cards("DURATION_RUN 10 min\nDURATION_RAMP 10 min");
     s.write_cards();
     expect_damage_is_survived(card_file, read_files(s.folder));
 }

@@ -20,7 +20,8 @@ namespace {
 // ---- Cases
 
 constexpr const char* clock_cards =
-    "STARTING_DATE_TIME \"2020-03-01 06:00:00\"\nHYDRO_TIMESTEP 300 sec\nDURATION_RUN 0.25\nNUM_THREADS 1\n";
+    "STARTING_DATE_TIME \"2020-03-01 06:00:00\"\nHYDRO_TIMESTEP 300 sec\nDURATION_RUN 0.25\nNUM_THREADS 1\n"
+    "TIME_LIST_1 1 0 1 0.25 hrs\nWSE_OUT_TIMES_LIST 1\n";
 
 void write_tide(const temp_folder& folder) {
     folder.write("tide.xys", "XYS 1 4 \"tide\"\n0.0 0.0\n1.0 0.2\n2.0 0.1\n3.0 -0.1\n");
@@ -161,9 +162,10 @@ std::vector<damaged_case> example_cases() {
         const temp_folder folder;
         copy_example(folder, name);
         // A few steps are enough.
-        const std::string cards = folder.file(name + ".korcards");
-        folder.write(name + ".korcards",
-                     "DURATION_RUN 20 sec\n" + without_line(read_text_file(cards), "DURATION_RUN"));
+        std::string cards = read_text_file(folder.file(name + ".korcards"));
+        for (const char* card : {"DURATION_RUN", "DURATION_RAMP", "HYDRO_TIMESTEP"})
+            cards = without_line(cards, card);
+        folder.write(name + ".korcards", "DURATION_RUN 20 sec\nHYDRO_TIMESTEP 10 sec\n" + cards);
         cases.push_back({name + ".korcards", read_files(folder)});
     }
     return cases;

@@ -109,6 +109,36 @@ TEST_F(DoubtfulInput, ABoundaryWithoutWaterOrASavePointFarAwayIsNamed) {
     EXPECT_EQ(count(log_of("SAVE_POINT shore 0 -100 150 HYDRO\n"), "WARNING"), 0);
 }
 
+TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
+    const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n";
+    const struct {
+        std::string cards, line;
+    } cases[] = {
+        {"DURATION_RAMP 3", "DURATION_RAMP: 72 hrs"},
+        {sand + "MORPH_START_TIME 1", "MORPH_START_TIME: 24 hrs"},
+        {"HOT_START_TIME 2.5", "HOT_START_TIME: 2.5 hrs"},
+        {"HOT_START_INTERVAL 3", "HOT_START_INTERVAL: 3 hrs"},
+        {"FLOW_STATISTICS 0 4 1", "End of the flow's statistics: 4 hrs"},
+        {"HYDRO_TIMESTEP 3 hrs", "HYDRO_TIMESTEP: 3 hrs"},
+        {"TIME_LIST_1 1 3 4 1", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
+        {"WSE_OUT_TIMES_LIST 0", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
+        // up to the very end is soon enough, and so is the end of the last step
+        {sand + "DURATION_RAMP 2 hrs\nMORPH_START_TIME 2 hrs\nHOT_START_TIME 2\nHOT_START_INTERVAL 2\n"
+                "GLOBAL_STATISTICS 0 2 0.5\nTIME_LIST_1 1 2 2 0",
+         ""},
+        {"HYDRO_TIMESTEP 50 min\nHOT_START_TIME 2.5", ""},
+        {"DURATION_RUN 0\nDURATION_RAMP 1\nHOT_START_TIME 1", ""},
+    };
+    for (const auto& c : cases) {
+        const std::string log =
+            log_of("DURATION_RUN 2 hrs\nHYDRO_TIMESTEP 30 min\nTIME_LIST_1 1 0 2 1\nWSE_OUT_TIMES_LIST 1\n" +
+                   c.cards + "\n");
+        EXPECT_EQ(count(log, "WARNING"), c.line.empty() ? 0 : 1) << c.cards << log;
+        if (!c.line.empty()) EXPECT_EQ(count(log, "  " + c.line), 1) << c.cards << log;
+        if (!c.line.empty()) EXPECT_EQ(count(log, "\n  DURATION_RUN: 2 hrs\n"), 1) << c.cards << log;
+    }
+}
+
 TEST_F(DoubtfulInput, AnInflowRateIsReportedAsTheLoadThatItBrings) {
     const std::string sand =
         "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nSEDIMENT_DENSITY "

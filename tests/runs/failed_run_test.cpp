@@ -84,8 +84,9 @@ TEST_F(ChannelAtRest, ReadsTextFilesThatBeginWithAByteOrderMark) {
     folder.write("marked.bid",
                  "\xEF\xBB\xBF"
                  "1 string\n3 cells\n15 45 60\n");
-    const program_run result = run(
-        "DURATION_RUN 1 min\n" + boundary_cards("CELLSTRING marked.bid 1", "WSE_BEGIN\nVALUE 0.1\nWSE_END"));
+    const program_run result =
+        run("DURATION_RUN 1 min\nTIME_LIST_1 1 0 1 1 min\nWSE_OUT_TIMES_LIST 1\n" +
+            boundary_cards("CELLSTRING marked.bid 1", "WSE_BEGIN\nVALUE 0.1\nWSE_END"));
     EXPECT_EQ(result.status, 0) << result.console;
 }
 

@@ -41,8 +41,9 @@ TEST(GridKinds, RunsPrintTheirGrid) {
             write_cartesian_grid(folder.file("case_grid.h5"), 6, 5);
         else
             folder.write(run.file, run.text);
-        folder.write("case.korcards",
-                     std::string(run.cards) + "HYDRO_TIMESTEP 10 min\nDURATION_RUN 1\nEND_PARAMETERS\n");
+        folder.write("case.korcards", std::string(run.cards) +
+                                          "HYDRO_TIMESTEP 10 min\nDURATION_RUN 1\n"
+                                          "TIME_LIST_1 1 0 1 1\nWSE_OUT_TIMES_LIST 1\nEND_PARAMETERS\n");
         const program_run result = run_kor(folder, "case.korcards");
         EXPECT_EQ(result.status, 0) << run.name << result.console;
         for (const char* line : run.summary)

@@ -148,7 +148,7 @@ TEST(HotStartRun, SandThatTheFileLacksStartsInEquilibrium) {
 }
 
 TEST(HotStartRun, NamesASolutionFileThatItCannotContinue) {
-    const estuary river(channel_grids()[0]);
+    const estuary river(channel_grids()[0], "DURATION_RAMP 0.5 hrs\n");
     river.finish(0.9, "HOT_START_INTERVAL 0.3\n");
     EXPECT_TRUE(contains(river.run(0.9, going_on).console, "This run adds nothing to them"));
 
@@ -189,7 +189,7 @@ TEST(HotStartRun, GoesOnAfterASignal) {
 }
 
 TEST(HotStartRun, SurvivesADamagedState) {
-    const estuary river(channel_grids()[2]);
+    const estuary river(channel_grids()[2], "DURATION_RAMP 0\nTIME_LIST_1 1 0 3 0.1\n");
     river.finish(0.1, "HOT_START_TIME 0.1\n");
     river.write_cards(0.2, going_on);
     for (const char* name : {"console.txt", "KOR_DIAG.txt"}) std::filesystem::remove(river.folder.file(name));

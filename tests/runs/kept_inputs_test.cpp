@@ -58,6 +58,33 @@ TEST_F(KeptInputs, OfTheFlow) {
     expect_kept("case.tel", [&] { return run_flow("DIAGNOSTIC_FILE case.tel"); });
 }
 
+TEST_F(KeptInputs, OfTheWeatherFromTheTablesOfAMesh) {
+    const channel_grid& mesh = channel_grids()[2];
+    mesh.write(folder, [](double) { return 2.0; });
+    write("case_geo.txt", "the wind of a year");
+    expect_kept("case_geo.txt", [&] {
+        write("case.korcards", mesh.cards + std::string(common_cards) +
+                                   "GEOMETRY_OUTPUT ON\nWIND_FLEET_FILE case_geo.txt\nEND_PARAMETERS\n");
+        return run_kor(folder, "case.korcards");
+    });
+}
+
+TEST_F(KeptInputs, AndNoResultTakesThePlaceOfAnother) {
+    const auto expect_stop = [](const program_run& result) {
+        EXPECT_EQ(result.status, 1);
+        EXPECT_EQ(count_of(result.console, "Two results of this run would have the same file"), 1)
+            << result.console;
+    };
+    write("case_wse.h5", "earlier results");
+    for (const char* cards :
+         {"HOT_START_FILE './case_wse.h5'", "DIAGNOSTIC_FILE case_wse.h5", "HOT_START_FILE KOR_DIAG.txt"})
+        expect_stop(run_flow(cards));
+    EXPECT_EQ(read("case_wse.h5"), "earlier results");
+    write("case.sim", read("case.sim") + "BREAK case.wav\n");
+    options("ibreak 1");
+    expect_stop(run_kor(folder, "case.sim"));
+}
+
 TEST_F(KeptInputs, OfTheWaves) {
     const std::string sim = read("case.sim");
     const struct {
@@ -86,7 +113,7 @@ TEST_F(KeptInputs, DoNotIncludeWhatARunReadsBack) {
     options("inest 1 3 3");
     const std::string outputs =
         std::string(steering) +
-        "GLOBAL_SUPER_FILES ON\nGLOBAL_STATISTICS 0 4 1 min\nDIAGNOSTIC_FILE log.txt\n"
+        "GLOBAL_SUPER_FILES ON\nGLOBAL_STATISTICS 0 2 1 min\nDIAGNOSTIC_FILE log.txt\n"
         "SAVE_POINT P 0 50 50 HYDRO\n";
     const std::string longer = "DURATION_RUN 4 min\nINITIAL_CONDITION_FILE ";
     for (const std::string& start :

@@ -69,7 +69,8 @@ TEST(DamagedInput, OfSaltAndStructuresEndsTheRunWithAMessage) {
     copy_example(folder, "marsh");
     folder.write("river.xys", "XYS 1 3 salt\n0 2\n1 1\n100 0\n");
     folder.write("stones.bid", "1\n3\n10 44 78\n");
-    std::string cards = without_line(read_text_file(folder.file("marsh.korcards")), "DURATION_RUN");
+    std::string cards = read_text_file(folder.file("marsh.korcards"));
+    for (const char* card : {"DURATION_RUN", "DURATION_RAMP"}) cards = without_line(cards, card);
     cards.replace(cards.find("SALINITY_VALUE   0"), 18, "SALINITY_CURVE river.xys");
     folder.write("marsh.korcards",
                  "DURATION_RUN 15 min\nRUBBLE_MOUND_BEGIN\nCELLSTRING stones.bid 1\n"

@@ -40,18 +40,18 @@ void write_basin(const temp_folder& folder, int ni, int nj, float size, float de
     write_cartesian_grid(folder.file("case_grid.h5"), x, y, types, std::vector<float>(types.size(), depth));
 }
 
+// Cards that write the levels at the times "start end increment", in hours.
+std::string level_output(const std::string& times) {
+    return "KOR_VERSION 4.1\nSIMULATION_LABEL Run\nTIME_LIST_1 1 " + times + " hrs\nWSE_OUT_TIMES_LIST 1\n";
+}
+
 std::string run_case(const temp_folder& folder, const std::string& cards) {
-    folder.write("case.korcards",
-                 "STARTING_DATE_TIME \"2020-03-01 06:00:00\"\n" + cards + "END_PARAMETERS\n");
+    folder.write("case.korcards", "STARTING_DATE_TIME \"2020-03-01 06:00:00\"\n" + level_output("0 1 1") +
+                                      cards + "END_PARAMETERS\n");
     const program_run result = run_kor(folder, "case.korcards");
     EXPECT_EQ(result.status, 0) << result.console;
     EXPECT_EQ(result.console.find("Problem distributing flow"), std::string::npos);
     return result.console;
-}
-
-// Cards that write the levels at the times "start end increment", in hours.
-std::string level_output(const std::string& times) {
-    return "KOR_VERSION 4.1\nSIMULATION_LABEL Run\nTIME_LIST_1 1 " + times + " hrs\nWSE_OUT_TIMES_LIST 1\n";
 }
 
 // What they wrote: a row of all cells for each time.
@@ -398,7 +398,7 @@ TEST(OpenBoundaries, ABoundaryThatCannotWorkTellsItsCard) {
     folder.write("sides.bid", "3 strings\n3 cells\n1 6 11\n3 cells\n5 10 15\n2 cells\n7 8\n");
     folder.write("backwards.xys", "XYS 1 3 \"sea\"\n0 0\n2 0.1\n1 0.2\n");
     for (const auto& c : cases) {
-        folder.write("case.korcards", c.cards + cartesian + date +
+        folder.write("case.korcards", c.cards + cartesian + date + level_output("0 1 0.5") +
                                           "HYDRO_TIMESTEP 15 min\nDURATION_RUN 0.5\nEND_PARAMETERS\n");
         const program_run result = run_kor(folder, "case.korcards");
         EXPECT_EQ(result.status, c.status) << c.cards << result.console;

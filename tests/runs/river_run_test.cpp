@@ -51,6 +51,8 @@ MANNINGS_N_VALUE 0.001
 USE_WALL_FRICTION_TERMS OFF
 QDRIVER_CELLSTRING forcing.h5 River
 HDRIVER_CELLSTRING forcing.h5 Sea
+TIME_LIST_1 1 0 5 5
+WSE_OUT_TIMES_LIST 1
 END_PARAMETERS
 )");
     const program_run result = run_kor(folder, "case.korcards");

@@ -46,7 +46,7 @@ input_files sandy_river() {
         "\"TestGrid/Datasets/Depth\"\n"
         "GRID_CELL_TYPES \"TestGrid/PROPERTIES/CellTypes\"\n"
         "HYDRO_TIMESTEP 300 sec\nDURATION_RUN 0.5\nDURATION_RAMP 0.25 hrs\nNUM_THREADS 1\nQDRIVER_CELLSTRING "
-        "river.h5 River\n"
+        "river.h5 River\nTIME_LIST_1 1 0 0.5 0.5\nWSE_OUT_TIMES_LIST 1\n"
         "BOUNDARY_BEGIN\nCELLSTRING sea.bid 1\nWSE_BEGIN\nWSE_CONSTANT 0\nWSE_END\nBOUNDARY_END\n"
         "CALC_SEDIMENT_TRANSPORT ON\nGLOBAL_SEDIMENT_BUDGET ON\nSEDIMENT_DENSITY 2650\nSEDIMENT_POROSITY "
         "0.4\n"

@@ -156,6 +156,7 @@ program_run run_hungry_river(const temp_folder& folder, const channel_grid& grid
         "case.korcards",
         std::string("KOR_VERSION 4.1\n") + grid.cards +
             "HYDRO_TIMESTEP 10 min\nDURATION_RUN 3\nDURATION_RAMP 1 hrs\nMANNINGS_N_CONSTANT 0.025\n"
+            "TIME_LIST_1 1 0 3 3\nWSE_OUT_TIMES_LIST 1\n"
             "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nSEDIMENT_INFLOW_LOADING_FACTOR 0.5\n" +
             boundary_cards(grid.upper, "FLUX_BEGIN\nFLUX_VALUE 1500 \"m^3/s\"\nFLUX_END") +
             boundary_cards(grid.lower,

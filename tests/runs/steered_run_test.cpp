@@ -402,7 +402,7 @@ TEST(SteeredRuns, AMeshCannotHaveWaveDatasets) {
 
 TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
     const beach plane{.across = 8, .along = 3};
-    plane.write(steering + "GRID_ORIGIN_X 35\n" + schedule(0.1, 120));
+    plane.write(steering + "GRID_ORIGIN_X 35\n" + schedule(0.1, 120, 0.1));
     const program_run result = run_kor(plane.folder, "case.korcards");
     EXPECT_EQ(result.status, 0);
     for (const char* text : {"WARNING: The wave grid covers no cell", "30.00         0.00 m", "90.00 deg"})
@@ -412,7 +412,7 @@ TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
 TEST(SteeredRuns, SurviveDamagedInput) {
     const beach plane{
         .across = 8, .along = 3, .depth = [](double y) { return 2.0 - y / 40.0; }, .heights = {0.8}};
-    plane.run(steering + schedule(0.1, 120) + "ROLLER ON\n");
+    plane.run(steering + schedule(0.1, 120, 0.1) + "ROLLER ON\n");
     input_files files = read_files(plane.folder);  // with the caches, but without results
     std::erase_if(files, [](const input_file& file) {
         return file.name == "case_sol.h5" || file.name == "waves.h5" || file.name == "KOR_DIAG.txt" ||
@@ -491,7 +491,7 @@ TEST_F(BarredBeach, TheWaveModelsDataFileDrivesTheSameFlow) {
             << field;
 
     const program_run turned =
-        try_run("GRID_ANGLE 30\nDURATION_RUN 0.05\nGRID_FILE waves.h5\n" + wave_datasets);
+        try_run("GRID_ANGLE 30\nDURATION_RUN 0.05\nDURATION_RAMP 0\nGRID_FILE waves.h5\n" + wave_datasets);
     EXPECT_EQ(turned.status, 0);
     EXPECT_TRUE(contains(turned.console, "WARNING: The flow grid is turned")) << turned.console;
 }

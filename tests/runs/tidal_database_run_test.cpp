@@ -42,7 +42,7 @@ program_run run_case(const temp_folder& folder, const std::string& cards) {
         "GRID_ORIGIN_Y 3900000\nAVERAGE_LATITUDE 35.2\nHORIZONTAL_PROJECTION_BEGIN\n"
         "COORDINATE_DATUM NAD83\nCOORDINATE_SYSTEM UTM\nCOORDINATE_ZONE 18\nCOORDINATE_UNITS METERS\n"
         "HORIZONTAL_PROJECTION_END\nSTARTING_DATE_TIME \"2020-03-01 06:00:00\"\n"
-        "HYDRO_TIMESTEP 15 min\nDURATION_RUN 12\n" +
+        "HYDRO_TIMESTEP 15 min\nDURATION_RUN 12\nTIME_LIST_1 1 0 12 12\nWSE_OUT_TIMES_LIST 1\n" +
             cards + "END_PARAMETERS\n");
     return run_kor(folder, "case.korcards");
 }

@@ -98,7 +98,7 @@ TEST(TidalFlats, OfManyCellsGiveTheSameResultsWithOneAndWithEightThreads) {
             "case.2dm",
             mesh_grid_text(120, 150, {.depth = [](double, double y) { return depth(channel_length - y); }}));
         folder.write("case.korcards",
-                     "GRID_FILE case.2dm\nHYDRO_TIMESTEP 2 min\nDURATION_RUN 6 min\nDURATION_RAMP 10 min\n"
+                     "GRID_FILE case.2dm\nHYDRO_TIMESTEP 2 min\nDURATION_RUN 6 min\nDURATION_RAMP 6 min\n"
                      "HYDRO_MAX_ITERATIONS 5\nTIME_LIST_1 1 6 6 0 min\nWSE_OUT_TIMES_LIST 1\n"
                      "VEL_OUT_TIMES_LIST 1\nNUM_THREADS " +
                          threads + "\n" +

@@ -43,6 +43,7 @@ void write_basin(const temp_folder& folder, const std::string& weather_cards) {
     folder.write("case.tel", telescoping_grid_text(6, 4, {.cell_size = 100.0, .x0 = 500e3, .y0 = 4094e3}));
     folder.write("case.korcards",
                  std::string("KOR_VERSION 4.1\nHYDRO_TIMESTEP 30 min\nDURATION_RUN 2.5\nNUM_THREADS 1\n"
+                             "TIME_LIST_1 1 0 2.5 0.5\nWSE_OUT_TIMES_LIST 1\n"
                              "GRID_ORIGIN_X 500000\nGRID_ORIGIN_Y 4094000\nAVERAGE_LATITUDE 37\n"
                              "HORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM UTM\nZONE 18\nHORIZ_PROJ_END\n") +
                      weather_files::start_card + weather_cards + "END_PARAMETERS\n");

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <utility>
 
+#include "base/run_files.h"
 #include "base/text.h"
 #include "base/text_stream.h"
 #include "state/wave_state.h"
@@ -68,6 +69,7 @@ void wave_text_files::result_file::begin() const {
 }
 
 void wave_text_files::open(result_file result) {
+    note_own_output(result.name, result.out);
     if (wave.continues_run())
         waiting_.push_back(std::move(result));
     else
