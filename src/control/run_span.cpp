@@ -55,10 +55,19 @@ void check_bed_change() {
              {days_line("BED_COMPOSITION_START_TIME", sed.bed_comp_start_time)});
 }
 
+bool falls_between_steps(double hours) {
+    const double since_start = hours * hour - timing.time_sec_dp;
+    return since_start > 0.0 && std::abs(std::remainder(since_start, timing.dt_base)) >
+                                    clock_tolerance() + time_rounding(hours * hour);
+}
+
 void check_saved_states() {
     const hotstart_state& h = hotstart;
+    const message_lines once = {time_line("HOT_START_TIME", h.hotstart_out_time)};
     if (h.hotstart_once && never_comes(h.hotstart_out_time))
-        warn("The run ends before its state is saved", {time_line("HOT_START_TIME", h.hotstart_out_time)});
+        warn("The run ends before its state is saved", once);
+    else if (h.hotstart_once && falls_between_steps(h.hotstart_out_time))
+        warn("The state is not saved: no step ends at its time", once);
     if (h.hotstart_recurring && never_comes(h.hotstart_interval))
         warn("The run ends before its state is saved",
              {time_line("HOT_START_INTERVAL", h.hotstart_interval)});

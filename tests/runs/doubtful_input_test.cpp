@@ -117,6 +117,7 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {"DURATION_RAMP 3", "DURATION_RAMP: 72 hrs"},
         {sand + "MORPH_START_TIME 1", "MORPH_START_TIME: 24 hrs"},
         {"HOT_START_TIME 2.5", "HOT_START_TIME: 2.5 hrs"},
+        {"HOT_START_TIME 1.3", "HOT_START_TIME: 1.3 hrs"},
         {"HOT_START_INTERVAL 3", "HOT_START_INTERVAL: 3 hrs"},
         {"FLOW_STATISTICS 0 4 1", "End of the flow's statistics: 4 hrs"},
         {"HYDRO_TIMESTEP 3 hrs", "HYDRO_TIMESTEP: 3 hrs"},

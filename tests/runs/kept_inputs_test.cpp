@@ -61,6 +61,7 @@ TEST_F(KeptInputs, OfTheFlow) {
 TEST_F(KeptInputs, OfTheWeatherFromTheTablesOfAMesh) {
     const channel_grid& mesh = channel_grids()[2];
     mesh.write(folder, [](double) { return 2.0; });
+    std::filesystem::remove(folder.file("case.tel"));  // it would replace the mesh
     write("case_geo.txt", "the wind of a year");
     expect_kept("case_geo.txt", [&] {
         write("case.korcards", mesh.cards + std::string(common_cards) +
