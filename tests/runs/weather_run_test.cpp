@@ -66,7 +66,7 @@ TEST(WeatherRun, AHotStartBeginsWithTheWeatherOfItsTime) {
         storm.grid_card();
     write_basin(folder, cards + "HOT_START_TIME 1.5\n");
     ASSERT_EQ(run_kor(folder, "case.korcards").status, 0);
-    std::filesystem::remove(folder.file("case_met.h5"));
+    for (const char* file : {"case_met.h5", "case_wse.h5"}) std::filesystem::remove(folder.file(file));
     write_basin(folder, cards + "INITIAL_CONDITION_FILE Hot_Start.h5\n");
     ASSERT_EQ(run_kor(folder, "case.korcards").status, 0);
 
