@@ -103,15 +103,22 @@ void card_error(const text_stream& cards, std::string_view reason) {
     diag_print_error(lines);
 }
 
+void refuse_cut_word(const text_stream& cards, const free_reader& fields, std::string_view word) {
+    if (fields.cut_by_slash() && !is_comment(word)) card_error(cards, ended_by_slash);
+}
+
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
     const std::string_view line = card_line(cards);
     float value = std::numeric_limits<float>::quiet_NaN();
     std::string name, unit;
-    const read_status status = read_free(line, name, value, unit);
+    free_reader fields(line);
+    fields.read(name, value, unit);
+    const read_status status = fields.status();
     // -9999 stands for no value, too, unless it has a unit.
     const bool is_unset = std::abs(value + 9999.0f) < 1e-5f && (status != read_status::ok || unit.empty());
     if (std::isnan(value) || status == read_status::bad_value || is_unset)
         diag_print_error("Invalid Card Specification: ", line, "  Missing Card Value");
+    refuse_cut_word(cards, fields, unit);
     if (status == read_status::end_of_data || unit.empty() || unit[0] == ' ' || unit[0] == '!' ||
         unit[0] == '#')
         unit = default_unit;
@@ -127,12 +134,17 @@ int card_read_onoff(text_stream& cards, bool& flag) {
         diag_print_warning("Could not read KOR-Flow Control file card: ", name);
         return -1;
     }
-    if (uppercase(word).starts_with("ON")) {
+    // On a later line a longer word is the name of the next card.
+    const bool on_later_line = cards.line_number() > line;
+    const auto says = [&, given = uppercase(word)](std::string_view choice) {
+        return on_later_line ? given == choice : given.starts_with(choice);
+    };
+    if (says("ON")) {
         flag = true;
-    } else if (uppercase(word).starts_with("OFF")) {
+    } else if (says("OFF")) {
         flag = false;
     } else {
-        if (cards.line_number() > line) word.clear();  // it is the next card's name
+        if (on_later_line) word.clear();
         while (cards.line_number() > line) cards.step_back();
         warn_unknown_choice(cards, word, flag ? "ON" : "OFF",
                             {"Invalid value for card: ", name, "  Value must be either ON or OFF"});
@@ -147,8 +159,11 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
         cards.step_back();
         const int line = cards.line_number() + 1;
         std::string name;
-        if (read_free(cards, name, values...) != read_status::ok || cards.line_number() > line)
+        free_reader fields(cards);
+        const bool complete = fields.read(name, values...);
+        if (fields.status() != read_status::ok || cards.line_number() > line)
             diag_print_error("Could not read dataset card: ", name);
+        if (!complete || fields.cut_by_slash()) card_error(cards, ended_by_slash);
     };
     std::string field;
     read_again(field);

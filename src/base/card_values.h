@@ -108,20 +108,29 @@ int bound_id_suffix(std::string_view id_text);
 
 // Stops the run: a card's line did not read as it must.
 [[noreturn]] void card_error(const text_stream& cards, std::string_view reason = "");
+// The reason where a slash outside quotation marks has taken a value away or cut it short.
+inline constexpr std::string_view ended_by_slash =
+    "A slash ends the card's values: put a text that has one in quotation marks";
+// For a word that a card may lack: stops the run when a slash has cut it short.
+void refuse_cut_word(const text_stream& cards, const free_reader& fields, std::string_view word);
 
 template <class... Values>
 void card_read(text_stream& cards, Values&... values) {
     cards.step_back();
     const int line = cards.line_number() + 1;
     std::string name;
-    const read_status status = read_free(cards, name, values...);
+    free_reader fields(cards);
+    const bool complete = fields.read(name, values...) && !fields.cut_by_slash();
     // Numbers may go on over more lines, but a text without its value would swallow the next card.
     constexpr bool has_text = (std::is_same_v<Values, std::string> || ...);
-    const bool missing = status == read_status::end_of_data || (has_text && cards.line_number() > line);
-    if (status == read_status::ok && !missing) return;
+    const bool missing =
+        fields.status() == read_status::end_of_data || (has_text && cards.line_number() > line);
+    if (complete && !missing) return;
     // Point at the card itself, not at a line that the reading ran into.
     while (cards.line_number() > line) cards.step_back();
-    card_error(cards, missing ? "Missing Card Value" : "");
+    card_error(cards, missing                                     ? "Missing Card Value"
+                      : fields.status() == read_status::bad_value ? ""
+                                                                  : ended_by_slash);
 }
 
 template <class Value>

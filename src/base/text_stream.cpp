@@ -187,7 +187,10 @@ bool free_reader::read(std::string& value) {
     std::string_view text;
     bool quoted = false;
     const field found = next_field(text, quoted);
-    if (found == field::value) value = text;
+    if (found == field::value) {
+        value = text;
+        cut_ |= !quoted && !line_.empty() && line_.front() == '/';
+    }
     return found != field::none;
 }
 

@@ -66,7 +66,10 @@ class free_reader {
         return true;
     }
 
+    // A slash that ends the reading is no failure here: read() returns false and the status stays ok.
     read_status status() const { return status_; }
+    // Whether a slash has cut a text short, as it does in a path without quotation marks.
+    bool cut_by_slash() const { return cut_; }
 
   private:
     enum class field { value, unchanged, none };
@@ -80,7 +83,7 @@ class free_reader {
     std::string_view repeated_;
     int repeats_ = 0;
     bool repeated_quoted_ = false;
-    bool slash_ = false;
+    bool slash_ = false, cut_ = false;
     bool after_value_ = false;  // a comma now only ends the field before it
     read_status status_ = read_status::ok;
 };

@@ -19,7 +19,11 @@ void read_if_possible(text_stream& cards, Value& value) {
     cards.next_line(line);
     std::string name;
     Value read = value;
-    if (read_free(line, name, read) == read_status::ok) value = read;
+    free_reader fields(line);
+    const bool complete = fields.read(name, read);
+    if (fields.cut_by_slash() || (!complete && fields.status() == read_status::ok))
+        card_error(cards, ended_by_slash);
+    if (complete) value = read;
 }
 
 void read_log_name(text_stream& cards) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 
@@ -60,6 +62,12 @@ TEST(CardValues, ACardWithoutItsValueLeavesTheNextOneAlone) {
     text_stream switch_card = card("N\nBOUNDARY_BEGIN");
     EXPECT_EQ(card_read_onoff(switch_card, flag), -2);
     EXPECT_EQ(next(switch_card), "BOUNDARY_BEGIN");
+    text_stream before_lookalike = card("N\nOFFSHORE_SED_TRANS_SCALE_FACTOR 2");
+    flag = true;
+    EXPECT_EQ(card_read_onoff(before_lookalike, flag), -2);
+    EXPECT_TRUE(flag);
+    EXPECT_EQ(next(before_lookalike), "OFFSHORE_SED_TRANS_SCALE_FACTOR 2");
+    flag = false;
     text_stream split_card = card("N\nON\nBOUNDARY_BEGIN");
     EXPECT_EQ(card_read_onoff(split_card, flag), 0);
     EXPECT_TRUE(flag);
@@ -93,6 +101,38 @@ TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
     EXPECT_EQ(file, dir + "table.xys");
     EXPECT_EQ(path, "kept");
     EXPECT_THROW(read("N absent.xys"), fatal_stop);
+}
+
+TEST(CardValues, ASlashOutsideQuotationMarksTakesNoValueAwayInSilence) {
+    const temp_folder folder;
+    folder.write("x.h5", "");
+    const std::string dir = folder.path().string() + "/";
+    std::string a, b;
+    int n = 0;
+    const std::function<void(text_stream&)> text = [&](text_stream&in) { card_read(in, a); },
+                                            texts = [&](text_stream&in) { card_read(in, a, b); },
+                                            number = [&](text_stream&in) { card_read(in, n); },
+                                            real = [](text_stream&in) { card_read_real(in, "m", "m"); },
+                                            dataset = [&](text_stream&in) {
+                                                card_read_dataset(in, "none.h5", dir, a, b);
+                                            };
+    const struct {
+        const char* line;
+        const std::function<void(text_stream&)>& read;
+        bool stops;
+    } cases[] = {
+        {"N /data/run/", text, true},    {"N run/", text, true},         {"N '/data/run/'", text, false},
+        {"N run / why", text, false},    {"N x.h5 /Lats", texts, true},  {"N x.h5 Grid/Lats", texts, true},
+        {"N / 3", number, true},         {"N 3 / 4", number, false},     {"N 3 m/s", real, true},
+        {"N 3 ! and/or", real, false},   {"N 3 / why", real, false},     {"N x.h5 /Lats", dataset, true},
+        {"N sub/x.h5 a", dataset, true}, {"N Grid/Lats", dataset, true}, {"N x.h5 'a/b' /", dataset, false},
+    };
+    for (const auto& c : cases) {
+        text_stream cards = card(std::string(c.line) + "\nNEXT 5");
+        const std::string message = fatal_message([&] { c.read(cards); });
+        EXPECT_EQ(message.find("quotation marks") != message.npos, c.stops) << c.line << "\n" << message;
+        EXPECT_EQ(message.empty(), !c.stops) << c.line << "\n" << message;
+    }
 }
 
 TEST(CardValues, DatesHaveAFixedLayout) {

@@ -92,8 +92,10 @@ void take_flux_unit(const std::string& word, int& units) {
 void take_discharge(const text_stream& cards, bnd_flux_rec& flux) {
     std::string name, unit;
     float value = std::numeric_limits<float>::quiet_NaN();
-    if (read_free(cards.line(cards.line_number()), name, value, unit) == read_status::bad_value)
-        card_error(cards);
+    free_reader fields(cards.line(cards.line_number()));
+    fields.read(name, value, unit);
+    if (fields.status() == read_status::bad_value) card_error(cards);
+    refuse_cut_word(cards, fields, unit);
     if (std::isnan(value))
         diag_print_warning("Missing Card Value: the discharge stays " + free_form(flux.q_const),
                            "  " + card_at_place(cards));
@@ -155,7 +157,9 @@ void flux_block(text_stream& cards, boundary_block& block) {
         {{"FLUX_UNITS", "UNITS"},
          [&](text_stream& cards) {
              std::string name, unit;
-             read_free(cards.line(cards.line_number()), name, unit);
+             free_reader fields(cards.line(cards.line_number()));
+             fields.read(name, unit);
+             refuse_cut_word(cards, fields, unit);
              take_flux_unit(unit, flux.units);
          }},
         {{"INFLOW_DIRECTION", "INFLOW_ANGLE", "ANGLE", "DIRECTION", "POSITIVE_FLOW_DIRECTION"},
@@ -333,7 +337,8 @@ void database_block(text_stream& cards, boundary_block& block) {
              database.cons_req.clear();
              while (int(database.cons_req.size()) < n && reader.read(name))
                  database.cons_req.push_back(trimmed(name.substr(0, 6)));
-             if (reader.status() != read_status::ok) card_error(cards, "A number of names must follow");
+             if (int(database.cons_req.size()) < n || reader.status() != read_status::ok)
+                 card_error(cards, "A number of names must follow");
          }},
         {{"TIDAL_DATABASE_NAME", "DATABASE_NAME", "NAME"},
          [&](text_stream& cards) {

@@ -26,6 +26,7 @@ struct point_card {
         for (std::string word; int(groups.size()) < most_groups && words.read(word);) {
             groups.push_back(word);
             in_comment |= is_comment(word);
+            if (!in_comment) refuse_cut_word(cards, words, word);
             if (!in_comment && !find_choice(group_words, word))
                 warn_unknown_choice(cards, word, "the point's other groups, if it has any");
         }
@@ -60,6 +61,7 @@ void save_point_read(text_stream& cards) {
     std::string card_name;
     point_card card;
     card.named = line.read(card_name, card.point.name);
+    refuse_cut_word(cards, line, card.point.name);
     card.placed = line.read(card.point.cell, card.point.x, card.point.y);
     card.read_groups(cards, line);
     save_point_add(cards, card);

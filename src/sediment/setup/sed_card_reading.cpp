@@ -54,7 +54,7 @@ std::vector<float> card_list_or_none(text_stream& cards, int count) {
     std::vector<float> values(count);
     std::string name;
     cards.step_back();
-    if (read_free(cards, name, count, values) == read_status::ok) return values;
+    if (free_reader(cards).read(name, count, values)) return values;
     back_to_line(cards, line);
     return {};
 }
