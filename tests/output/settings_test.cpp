@@ -50,15 +50,15 @@ TEST_F(OutputCards, DefaultsStandUntilACardChangesThem) {
     EXPECT_EQ(out.output_path, "case/");
     EXPECT_EQ(out.sim_label, "Simulation");
     EXPECT_TRUE(out.vel_mag_output && out.conc_output && out.capac_output && out.morph_output);
-    EXPECT_EQ(read("SIMULATION_LABEL My Run\nOUTPUT_PATH results/new\nVEL_MAG_OUTPUT off\n"
+    EXPECT_EQ(read("SIMULATION_LABEL My Run\nOUTPUT_PATH results\nVEL_MAG_OUTPUT off\n"
                    "ZELB_COMPRESSION ON\nZELB_COMPRESSION off\nPRES_COR_OUTPUT ON\n"
                    "OUTPUT_WATER_DEPTH ON\nWAVE_OUT_TIMES_LIST 2\nWAVES_OUT_TIMES_LIST 3\n"
                    "GLOBAL_WATER_LEVEL_OUTPUT other.h5\nNO_SUCH_OUTPUT ON\nSALT_OUT_TIMES_LIST 1\n"
                    "WIND_OUT_TIMES_LIST 1\n"),
               "NO_SUCH_OUTPUT SALT_OUT_TIMES_LIST WIND_OUT_TIMES_LIST ");
     EXPECT_EQ(out.sim_label, "My");
-    EXPECT_EQ(out.output_path, "results");  // a slash ends a text without quotation marks
-    EXPECT_EQ(out.zelb_compression, 1);     // capitals only
+    EXPECT_EQ(out.output_path, "results");
+    EXPECT_EQ(out.zelb_compression, 1);  // capitals only
     EXPECT_FALSE(out.vel_mag_output);
     EXPECT_TRUE(out.pres_cor_output && out.total_depth_output);
     EXPECT_FALSE(out.pressure_output || out.pres_cor_grad_output || out.pres_grad_output);
@@ -67,6 +67,7 @@ TEST_F(OutputCards, DefaultsStandUntilACardChangesThem) {
     EXPECT_EQ(out.sim_label, "My Run");
     EXPECT_EQ(out.output_path, "results/new/");
     EXPECT_EQ(out.zelb_compression, 0);
+    EXPECT_NE(stop("OUTPUT_PATH results/new\n").find("quotation marks"), std::string::npos);
     // The next card is not the value of one that has none.
     EXPECT_NE(stop("OUTPUT_PATH\nPRESSURE_OUTPUT ON\n").find("\nOUTPUT_PATH"), std::string::npos);
 }
