@@ -1,3 +1,4 @@
+#include "base/angles.h"
 #include "base/water.h"
 
 #include "base/root_finding.h"
@@ -7,7 +8,6 @@ namespace {
 
 constexpr float two_omega = 1.4544411e-4f;  // twice the Earth's rotation rate, 1/s
 constexpr float earth_radius = 6371000.0f;  // m
-constexpr float degree = 0.017453292f;      // rad
 
 float fresh_water_density(float T) {
     return 999.8426f + T * (0.06793952f +
@@ -53,11 +53,11 @@ float water_salinity(float T, float density) {
     return std::max(0.0f, secant_solve(density_at, density, 25, 35, 0.001f, 0.001f, 100).x);
 }
 
-float coriolis_fplane(float latitude) { return two_omega * std::sin(latitude * degree); }
+float coriolis_fplane(float latitude) { return two_omega * std::sin(latitude * radians_per_degree); }
 
 void coriolis_betaplane(float latitude, float y_reference, const cell_array<float>& y, cell_array<float>& f) {
     const float f0 = coriolis_fplane(latitude);
-    const float beta = two_omega * std::cos(latitude * degree) / earth_radius;
+    const float beta = two_omega * std::cos(latitude * radians_per_degree) / earth_radius;
     for (int i = 1; i <= f.last(); ++i) f(i) = f0 + beta * (y(i) - y_reference);
 }
 

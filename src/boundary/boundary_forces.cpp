@@ -37,7 +37,7 @@ float wave_force(int i, const force_component& c) {
 
 float wind_force(int i, const force_component& c) {
     float force = 0.0f;
-    if (wind.wind_lagrangian != 1) {
+    if (!wind.wind_lagrangian) {
         if (wind.wind_curve_on) force += c.wind_stress;
         if (wind.has_cell_wind()) force += c.cell_wind_stress(i);
         return force;

@@ -49,7 +49,7 @@ void add_tide(const bnd_constituents& tide, const array2<float>& amp, const arra
 // the current time only.
 
 void evaluate(bnd_flux_rec& boundary, float hours) {
-    const float discharge = boundary.flux_kind == 2
+    const float discharge = boundary.flux_kind == flux_series
                                 ? curve_at(boundary, boundary.torder, hours).value(boundary.values)
                                 : boundary.q_const;
     boundary.q_now = timing.ramp * discharge;

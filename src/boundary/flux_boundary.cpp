@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "boundary/boundary.h"
@@ -30,7 +31,7 @@ float both_wet(int i, int g) { return float(flow.iwet(i) * flow.iwet(g)); }
 // The velocities take the inflow direction and grow with the conveyance of each face; then all are scaled
 // until the faces together carry the discharge.
 void distribute(const bnd_flux_rec& boundary) {
-    const float angle = boundary.inflow_dir * 0.017453292f;
+    const float angle = *boundary.inflow_dir * radians_per_degree;
     const float c = std::cos(angle), s = std::sin(angle);
     double unscaled = 0.0, straight_through = 0.0;
     for_each_face(boundary, [&](int, int i, int k, int g) {

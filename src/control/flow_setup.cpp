@@ -190,10 +190,10 @@ bool every_cell_dry() {
 }  // namespace
 
 void derive_initial_flow() {
-    flow_wetdry(0);
+    flow_wetdry();
     if (every_cell_dry()) {  // a closed basin: nothing connects its water to a boundary
         flow.water_ponding = true;
-        flow_wetdry(0);
+        flow_wetdry();
         if (every_cell_dry())
             diag_print_warning("No cell of the grid is wet at the start",
                                "  Depths count downwards: check their sign and the initial water level");

@@ -22,8 +22,8 @@ struct wave_cell_at_wall {
 };
 
 struct exchange_state : wave_frame {
-    array1<float> wdxc,
-        wdyc;  // from the centre before a column or row to that behind it (one-sided at the ends), m
+    // From the centre before a column or row to that behind it (one-sided at the ends), m
+    array1<float> wdxc, wdyc;
     array1<float> wdxp, wdyp;  // from its centre to the next (the last repeats the one before), m
 
     // For the wave model
@@ -45,7 +45,6 @@ struct exchange_state : wave_frame {
     std::vector<wave_cell_at_wall> at_walls;
     array2<int> w2f_idx;  // see interp_coef_cart2tel
     array2<float> w2f_wts;
-    array2<int> every_wave_cell;                   // the mask of the way back: 1 everywhere
     std::string coef_file_flwav, coef_file_wavfl;  // the files that get a copy of the tables
 };
 inline exchange_state exchange;

@@ -37,14 +37,13 @@ void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float
 }
 
 void steer_scal_wave2flow(const array2<float>& wave_field, cell_array<float>& flow_field) {
-    interp_scal_cart2tel(wave_field, exchange.every_wave_cell, exchange.w2f_idx, exchange.w2f_wts, flow_field,
-                         no_value, beyond_fading);
+    interp_scal_cart2tel(wave_field, exchange.w2f_idx, exchange.w2f_wts, flow_field, no_value, beyond_fading);
 }
 
 void steer_vec_wave2flow(const array2<float>& wave_u, const array2<float>& wave_v, cell_array<float>& flow_u,
                          cell_array<float>& flow_v) {
-    interp_vec_cart2tel(wave_u, wave_v, exchange.every_wave_cell, exchange.w2f_idx, exchange.w2f_wts, flow_u,
-                        flow_v, no_value, beyond_fading);
+    interp_vec_cart2tel(wave_u, wave_v, exchange.w2f_idx, exchange.w2f_wts, flow_u, flow_v, no_value,
+                        beyond_fading);
 }
 
 void turn_to_flow_axes(cell_array<float>& u, cell_array<float>& v) {

@@ -35,7 +35,6 @@ void steer_alloc_wave1() {
     for (auto* field :
          {&x.wg_hgt, &x.wg_per, &x.wg_break, &x.wg_diss, &x.wg_strx, &x.wg_stry, &x.wg_unitx, &x.wg_unity})
         field->alloc(x.WNI, x.WNJ);
-    x.every_wave_cell.alloc(x.WNI, x.WNJ, 1);
 }
 
 // The fields that go to it. Their table is made when it is read or built.

@@ -16,11 +16,22 @@ namespace {
 
 float residual_at_last_check[6];  // by equation
 
-// A decision with the code and the values that debug mode shows for it.
+// Why a step ends; debug mode prints these numbers.
+enum decision {
+    residuals_grew = 2,
+    residuals_never_fell = 4,
+    residuals_small = 5,
+    residuals_too_large = 8,
+    residuals_fall_no_more = 9,
+    residuals_hardly_fell = 12,
+    residuals_above_target = 13,
+};
+
+// A decision with the values that debug mode shows for it.
 template <class... Values>
-int decide(int status, int code, Values... values) {
+int decide(int status, decision reason, Values... values) {
     if (run.debug_mode) {
-        std::string line = integer(code, 3) + " " + integer(timing.flow_iter, 5);
+        std::string line = integer(reason, 3) + " " + integer(timing.flow_iter, 5);
         ((line += "   " + scientific(values, 12, 5)), ...);
         diag_print_message(line);
     }
@@ -56,18 +67,20 @@ int test_convergence() {
         return pres_ratio >= factor * t.pres_ratio_max || vel_ratio >= factor * t.vel_ratio_max;
     };
     if (has_not_fallen(10.0f) && pres > t.pres_target_res)
-        return decide(status_divergent, 2, pres_ratio, vel_ratio, pres);
+        return decide(status_divergent, residuals_grew, pres_ratio, vel_ratio, pres);
     if (iter == last) {
         if (has_not_fallen(1.0f) && pres > t.pres_max_res)
-            return decide(status_divergent, 4, pres_ratio, vel_ratio, pres);
+            return decide(status_divergent, residuals_never_fell, pres_ratio, vel_ratio, pres);
         if (has_not_fallen(0.2f) && pres > t.pres_target_res)
-            return decide(poor, 12, pres_ratio, vel_ratio, pres);
+            return decide(poor, residuals_hardly_fell, pres_ratio, vel_ratio, pres);
     }
-    if (pres <= t.pres_min_res && vel <= t.vel_min_res) return decide(status_converged, 5, pres, vel);
+    if (pres <= t.pres_min_res && vel <= t.vel_min_res)
+        return decide(status_converged, residuals_small, pres, vel);
     if (iter == last) {
-        if (pres > t.pres_max_res || vel > t.vel_max_res) return decide(status_divergent, 8, pres, vel);
+        if (pres > t.pres_max_res || vel > t.vel_max_res)
+            return decide(status_divergent, residuals_too_large, pres, vel);
         if (pres > t.pres_target_res || vel > t.vel_target_res)
-            return decide(poor, 13, pres_ratio, vel_ratio, pres, vel);
+            return decide(poor, residuals_above_target, pres_ratio, vel_ratio, pres, vel);
     }
 
     // In the second half of the iterations every other one looks whether the residuals still fall.
@@ -76,7 +89,7 @@ int test_convergence() {
     const float vel_drop = std::max(previous[eq_u], previous[eq_v]) - vel;
     if (pres_drop < 0.0f || vel_drop < 0.0f) return status_iterate;
     if (pres_drop <= t.pres_min_res && vel_drop <= t.vel_min_res)
-        return decide(status_converged, 9, pres_drop, vel_drop, pres, vel);
+        return decide(status_converged, residuals_fall_no_more, pres_drop, vel_drop, pres, vel);
     std::copy_n(res, 6, residual_at_last_check);
     return status_iterate;
 }

@@ -32,14 +32,14 @@ void fric_init();
 void fric_print();
 void fric_eval();
 
-void flow_imp();             // one time step
-void flow_recalculate();     // undoes a failed step and prepares it with half the time step
-void flow_wetdry(int mode);  // wet and dry cells from the depths; runs always pass mode 0
-void flow_grad_interp();     // gradients and face values of the flow fields
-void flow_convflux();        // face fluxes from the face velocities
-void flow_eddyvis();         // eddy viscosity of cells and faces, right after fric_eval
+void flow_imp();          // one time step
+void flow_recalculate();  // undoes a failed step and prepares it with half the time step
+void flow_wetdry();       // wet and dry cells from the depths
+void flow_grad_interp();  // gradients and face values of the flow fields
+void flow_convflux();     // face fluxes from the face velocities
+void flow_eddyvis();      // eddy viscosity of cells and faces, right after fric_eval
 
-// A variant of flow_wetdry(0): the dummy cells of open boundaries are wet or dry with their cells, and only
+// A variant of flow_wetdry: the dummy cells of open boundaries are wet or dry with their cells, and only
 // the faces that have turned change; those that are wet now start with a flux. No run calls it.
 void flow_wetdry0();
 

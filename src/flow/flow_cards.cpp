@@ -105,7 +105,7 @@ void read_mixing_switch(text_stream& cards) {
 
 void read_coriolis_plane(text_stream& cards) {
     const std::string word = read_word(cards), small = lowercase(word);
-    flow.coriolis_plane = small.starts_with("b") ? 2 : 1;
+    flow.coriolis_plane = small.starts_with("b") ? beta_plane : f_plane;
     if (!small.starts_with("b") && !small.starts_with("f")) warn_unknown_choice(cards, word, "F-PLANE");
 }
 
@@ -151,13 +151,13 @@ const card_table& flow_table() {
         {{"WATER_DENSITY"},
          [](text_stream& cards) {
              flow.water_density = card_read_real(cards, "kg/m^3", "kg/m^3");
-             flow.density_formula = 0;
+             flow.density_formula = density_given;
          }},
         quantity_card({"WATER_TEMPERATURE"}, flow.water_temperature, "C"),
         {{"WATER_VISCOSITY_KINEMATIC", "WATER_KINMATIC_VISCOSITY"},
          [](text_stream& cards) {
              card_read(cards, flow.water_viscosity);
-             flow.viscosity_formula = 0;
+             flow.viscosity_formula = viscosity_given;
          }},
 
         // Wetting and drying

@@ -23,7 +23,7 @@ namespace {
 
 void evaluate_forcing() {
     bound_eval();
-    flow_wetdry(0);
+    flow_wetdry();
     der_update();
     if (steer.have_wave_sim) wave_wetdry();
     wind_eval();
@@ -58,7 +58,7 @@ bool solve_field(int equation, cell_array<float>& su, const cell_array<float>& s
 bool iterate() {
     flow_state& f = flow;
     flux_bnd_distrib();
-    if (wind.wind_lagrangian == 1) wind_lagrangian_update();
+    if (wind.wind_lagrangian) wind_lagrangian_update();
     coeffsourcesink_uv(adv_weight_momentum(timing.adv_scheme));
     defcor_vec(timing.adv_scheme, f.u, f.v, f.dux, f.duy, f.dvx, f.dvy, f.su, f.sv);
     bound_uv();

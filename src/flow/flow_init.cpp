@@ -17,21 +17,21 @@ void find_water_properties() {
     flow_state& f = flow;
     const float temperature = f.water_temperature;
     switch (f.density_formula) {
-        case 0:
+        case density_given:
             f.water_salinity = water_salinity(temperature, f.water_density);
             break;
-        case 1:
+        case density_eckart:
             f.water_density = water_dens_eckart(temperature, f.water_salinity);
             break;
-        case 2:
+        case density_eos80:
             f.water_density = water_dens_eos80(temperature, f.water_salinity);
             break;
-        case 3:
+        case density_unesco:
             f.water_density = water_dens_unesco(temperature, f.water_salinity);
             break;
     }
-    if (f.viscosity_formula == 1) f.water_viscosity = water_visc(temperature);
-    if (f.viscosity_formula == 2)
+    if (f.viscosity_formula == viscosity_of_temperature) f.water_viscosity = water_visc(temperature);
+    if (f.viscosity_formula == viscosity_of_temperature_and_salinity)
         f.water_viscosity = water_visc_sal(temperature, f.water_salinity) / f.water_density;
 }
 
@@ -66,7 +66,7 @@ void start_previous_levels() {
 void find_coriolis_parameters() {
     flow.coriolis_f0 = coriolis_fplane(grid.grid_latitude);
     flow.fcor.alloc(grid.ncells_total, flow.coriolis_f0);
-    if (flow.coriolis_plane != 2) return;
+    if (flow.coriolis_plane != beta_plane) return;
     const cell_array<float>& northing = grid.ncells_mesh == 0 ? grid.yglobal : grid.y;
     coriolis_betaplane(grid.grid_latitude, float(mean_over_active_cells(northing)), northing, flow.fcor);
 }
@@ -88,7 +88,7 @@ void flow_init() {
     clock_init();
     flow_alloc();
     settle_drying_depths();
-    flow_wetdry(0);
+    flow_wetdry();
     start_previous_levels();
     find_coriolis_parameters();
     settle_mixing_and_advection();

@@ -38,7 +38,8 @@ std::string start_time() {
 void add_water_and_time(summary& s) {
     s.line("  Water Properties:");
     s.line("    Temperature:             ", fixed(flow.water_temperature, 8, 2), " deg C");
-    if (flow.density_formula > 0 || flow.viscosity_formula == 2) {
+    if (flow.density_formula != density_given ||
+        flow.viscosity_formula == viscosity_of_temperature_and_salinity) {
         s.line("    Salinity:                ", fixed(flow.water_salinity, 8, 2), " ppt");
         s.line("      Note: Used for constant viscosity and density if not specified");
     }
@@ -68,10 +69,10 @@ void add_physics(summary& s) {
         if (flow.wave_mass_flux) s.on_off("    Roller Mass Flux:", roller.roller_mass_flux);
     }
 
-    const bool f_plane = flow.coriolis_plane == 1;
-    s.word("  Coriolis Approximation:", f_plane ? "F-PLANE" : "BETA-PLANE");
+    const bool constant = flow.coriolis_plane == f_plane;
+    s.word("  Coriolis Approximation:", constant ? "F-PLANE" : "BETA-PLANE");
     s.line("    Average Latitude:         ", fixed(grid.grid_latitude, 8, 3), " deg");
-    if (f_plane)
+    if (constant)
         s.line("    Constant Value:           ", scientific(flow.coriolis_f0, 11, 3), " 1/s");
     else
         s.line("    Central Value:            ", scientific(flow.coriolis_f0, 12, 3), " 1/s");

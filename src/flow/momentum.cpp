@@ -18,8 +18,8 @@ void flow_srcsnk_static() {
     const float c2 = timing.tl_c2, c3 = timing.tl_c3;
     const bool waves = steer.steer_run_mode > run_flow;
     // Of a wind curve and a wind field the curve counts. Lagrangian wind changes with the iterations.
-    const bool curve = wind.wind_lagrangian == 0 && wind.wind_curve_on;
-    const bool field = wind.wind_lagrangian == 0 && !wind.wind_curve_on && wind.has_cell_wind();
+    const bool curve = !wind.wind_lagrangian && wind.wind_curve_on;
+    const bool field = !wind.wind_lagrangian && !wind.wind_curve_on && wind.has_cell_wind();
 
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
@@ -54,8 +54,8 @@ void flow_srcsnk_static() {
 }
 
 void coeffsourcesink_uv(advection_function advection) {
-    const bool lagrangian_curve = wind.wind_lagrangian == 1 && wind.wind_curve_on;
-    const bool lagrangian_field = wind.wind_lagrangian == 1 && !wind.wind_curve_on && wind.has_cell_wind();
+    const bool lagrangian_curve = wind.wind_lagrangian && wind.wind_curve_on;
+    const bool lagrangian_field = wind.wind_lagrangian && !wind.wind_curve_on && wind.has_cell_wind();
     const bool wave_flux = steer.steer_run_mode > run_flow && flow.wave_mass_flux;
     const bool pressure = wind.pres_field_on;
     const float per_density = 1.0f / flow.water_density;

@@ -53,7 +53,7 @@ void flow_recalculate() {
     restore_previous_level();
     forget_gradients();
     bound_xshore_reset();
-    flow_wetdry(0);
+    flow_wetdry();
     der_update();
     flux_bnd_update();
     flow_grad_restart();

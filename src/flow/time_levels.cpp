@@ -71,8 +71,8 @@ void flow_update() {
         cells.copy(flow.v, flow.v1);
         cells.copy(flow.p, flow.p1);
         cells.copy(flow.h, flow.h1);
-        if (timing.solution_scheme ==
-            scheme_implicit) {  // the pressure correction starts every step from zero
+        // The pressure correction starts every step from zero.
+        if (timing.solution_scheme == scheme_implicit) {
             cells.clear(flow.pp);
             cells.clear(flow.dppx);
             cells.clear(flow.dppy);

@@ -15,16 +15,14 @@ namespace kor {
 
 namespace {
 
-enum { recompute_flags = 0, only_dry = 1 };
-
-void find_depths(int mode) {
+void find_depths() {
     const float drying_depth = flow.drying_depth, min_depth = flow.min_depth;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells_total; ++i) {
         const float depth = flow.p(i) * gravinv - grid.zb(i);
         if (depth >= drying_depth) {
             flow.h(i) = depth;
-            if (mode == recompute_flags) flow.iwet(i) = 1;
+            flow.iwet(i) = 1;
         } else {
             flow.h(i) = std::max(depth, min_depth);
             flow.iwet(i) = 0;
@@ -240,14 +238,14 @@ void settle_wet_cells(UpdateFace update_face) {
 
 }  // namespace
 
-void flow_wetdry(int mode) {
-    if (mode == recompute_flags || mode == only_dry) find_depths(mode);
+void flow_wetdry() {
+    find_depths();
     close_walls();
     settle_wet_cells([](const flow_face& f) { close_dry_face(f); });
 }
 
 void flow_wetdry0() {
-    find_depths(recompute_flags);
+    find_depths();
     close_walls();
     for (const bnd_cellstring_rec& string : bnd.cellstrings)
         for_each_face(string, [](int, int i, int, int dummy) { flow.iwet(dummy) = flow.iwet(i); });

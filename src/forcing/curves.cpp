@@ -66,7 +66,7 @@ void wind_curve_eval() {
     const series_at now = weights_now(wind.wind_curve_t, wind.wind_curve_start);
     wind.windx_curve = now.value(wind.wind_curve_x);
     wind.windy_curve = now.value(wind.wind_curve_y);
-    if (wind.wind_lagrangian != 0) return;
+    if (wind.wind_lagrangian) return;
     const float coef = timing.ramp * wind_stress_coef(wind.windx_curve, wind.windy_curve);
     wind.windstrx_curve = coef * wind.windx_curve;
     wind.windstry_curve = coef * wind.windy_curve;

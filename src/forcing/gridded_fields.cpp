@@ -140,7 +140,7 @@ void wind_now() {
     if (w.wind_field_kind == field_single_stress) {
         std::copy_n(w.windx.begin(), grid.ncells, w.windstrx.begin());
         std::copy_n(w.windy.begin(), grid.ncells, w.windstry.begin());
-    } else if (w.wind_lagrangian == 0) {
+    } else if (!w.wind_lagrangian) {
         cell_wind_stress();
     }
 }

@@ -1,3 +1,4 @@
+#include "base/angles.h"
 #include "forcing/met_files.h"
 
 #include <array>
@@ -192,7 +193,7 @@ met_status met_fleet_read(met_file& in, float& time, array2<float>& u, array2<fl
     if (status == read_status::ok) status = read_point_lines(in, {&v});  // directions
     if (status != read_status::ok) return failed(in, "Fleet", status);
     for (std::size_t n = 0; n < u.size(); ++n) {
-        const float speed = u.data()[n], from = v.data()[n] * 0.017453292f;
+        const float speed = u.data()[n], from = v.data()[n] * radians_per_degree;
         u.data()[n] = -speed * std::sin(from);
         v.data()[n] = -speed * std::cos(from);
     }

@@ -106,7 +106,7 @@ void metsta_eval() {
         wind.windx(i) = x;
         wind.windy(i) = y;
     }
-    if (wind.wind_lagrangian == 0) cell_wind_stress();
+    if (!wind.wind_lagrangian) cell_wind_stress();
 }
 
 }  // namespace kor

@@ -101,7 +101,7 @@ card_table with_stress_cards(card_entries entries) {
          [](text_stream& cards) {
              std::string frame;
              card_read(cards, frame);
-             wind.wind_lagrangian = frame.starts_with("LAG") ? 1 : 0;
+             wind.wind_lagrangian = frame.starts_with("LAG");
              if (!frame.starts_with("LAG") && !frame.starts_with("EUL"))
                  warn_unknown_choice(cards, frame, "EULERIAN");
          }},

@@ -18,18 +18,18 @@ void wind_default() {
 void wind_init() {
     const bool stress_file = wind.wind_field_kind == field_single_stress;
     const bool gridded = wind.wind_field_on || wind.pres_field_on;
-    if (stress_file) wind.wind_lagrangian = 0;  // no wind to which a current could be related
+    if (stress_file) wind.wind_lagrangian = false;  // no wind to which a current could be related
 
     const int n = grid.ncells_total;
     if (wind.has_cell_wind()) {
         wind.windx.alloc(n);
         wind.windy.alloc(n);
-        if (wind.wind_lagrangian == 0) {
+        if (!wind.wind_lagrangian) {
             wind.windstrx.alloc(n);
             wind.windstry.alloc(n);
         }
     }
-    if (wind.wind_lagrangian == 1) wind.windcoef.alloc(n, 0.001f);
+    if (wind.wind_lagrangian) wind.windcoef.alloc(n, 0.001f);
 
     if (wind.metsta_on) metsta_read();
     if (wind.wind_curve_on) wind_curve_read();
@@ -80,7 +80,7 @@ void add_layout(message_lines& lines, ow_layout layout) {
 }
 
 void add_reference_frame(message_lines& lines) {
-    lines.push_back(wind.wind_lagrangian == 1 ? "  Reference frame:              LAGRANGIAN"
+    lines.push_back(wind.wind_lagrangian ? "  Reference frame:              LAGRANGIAN"
                                               : "  Reference frame:              EULERIAN");
 }
 

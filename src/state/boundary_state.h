@@ -80,15 +80,21 @@ struct bnd_velocity {
     array1<float> u_init, v_init;
 };
 
+enum flux_kind_code { flux_constant = 1, flux_series = 2 };
+
+// Of a discharge: through each cell, or through the whole boundary.
+enum flux_unit { m3_per_s_per_cell, m3_per_s, ft3_per_s, ft3_per_s_per_cell };
+
 struct bnd_flux_rec : bnd_string, bnd_curve {  // 1: discharge
     bnd_flux_rec() { torder = 1; }
-    int flux_kind = 2;           // 1 constant, 2 series
-    float conveyance = 0.667f;   // power of the depth by which the cells share the discharge
-    float inflow_dir = -999.0f;  // degrees from the grid's x axis, counter-clockwise; below -900: not given
-    float q_now = 0.0f;          // through the whole boundary, m3/s
+    int flux_kind = flux_series;
+    float conveyance = 0.667f;  // power of the depth by which the cells share the discharge
+    // Degrees from the grid's x axis, counter-clockwise; straight into the grid when no card gives it
+    std::optional<float> inflow_dir;
+    float q_now = 0.0f;  // through the whole boundary, m3/s
     float q_const = 0.0f;
-    array1<float> values;  // discharges of the series
-    int units = 0;         // of the card's values: 0 m3/s/cell, 1 m3/s, 2 ft3/s, 3 ft3/s/cell
+    array1<float> values;           // discharges of the series
+    int units = m3_per_s_per_cell;  // flux_unit of the card's values
 };
 
 // The astronomical or harmonic parts of a tide.
@@ -101,11 +107,10 @@ struct bnd_constituents {
 
 struct bnd_tidal_rec : bnd_sloped_level, bnd_constituents {  // 2: tidal constituents or harmonics
     bnd_tidal_rec() { fcorr = true; }
-    bool tidal = true;         // false: plain harmonics
-    array1<float> amp, phase;  // m, rad
-    // Direction from which the tide wave comes, rad in the grid's frame; -900 and below: not given
-    float inc_dir = -999.0f;
-    array2<float> cell_phase;  // (j, constituent) phase by which the cell leads the middle one, rad
+    bool tidal = true;             // false: plain harmonics
+    array1<float> amp, phase;      // m, rad
+    std::optional<float> inc_dir;  // direction from which the tide wave comes, rad in the grid's frame
+    array2<float> cell_phase;      // (j, constituent) phase by which the cell leads the middle one, rad
 };
 
 struct bnd_wse_rec : bnd_sloped_level, bnd_curve {  // 3: one water level, constant or a series
@@ -176,8 +181,9 @@ struct bnd_parent_rec {  // a parent simulation, shared by the boundaries that l
     int torder = 1, vel_torder = 1;
     int wse_nread = 0, vel_nread = 0;  // last records read from the solution
     double time_scale = 0.0;           // from the file's time unit to hours
-    double par_start_day = -999.0;     // day number of the parent's start; -999: not given
-    float time_offset = -999.0f;       // h, from the parent's clock to this run's; -999: not given
+    // A card gives one of them, or none; the set-up finds the other.
+    std::optional<double> par_start_day;  // day number of the parent's start
+    std::optional<float> time_offset;     // h, from the parent's clock to this run's
     array1<float> wse_times, vel_times;
     array2<float> wse_buf;  // (parent cell, record)
     array2<float> u_buf, v_buf;

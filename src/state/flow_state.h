@@ -23,6 +23,14 @@ enum turbulence_code {
     turbulence_subgrid,
 };
 
+enum density_formula_code { density_given, density_eckart, density_eos80, density_unesco };
+enum viscosity_formula_code {
+    viscosity_given,
+    viscosity_of_temperature,
+    viscosity_of_temperature_and_salinity,
+};
+enum coriolis_plane_code { f_plane = 1, beta_plane = 2 };
+
 struct flow_state {
     // The state (cells: i; faces: k, i)
     cell_array<int> iwet, iwet1;    // 1 wet, 0 dry
@@ -68,8 +76,8 @@ struct flow_state {
     float water_temperature = 15.0f;     // deg C
     float water_salinity = 35.0f;        // ppt
     float water_viscosity = 1.1812e-6f;  // m2/s
-    int density_formula = 2;             // 0 given, 1 Eckart, 2 UNESCO, 3 its variant
-    int viscosity_formula = 2;           // 0 given, 1 of temperature, 2 of temperature and salinity
+    int density_formula = density_eos80;
+    int viscosity_formula = viscosity_of_temperature_and_salinity;
 
     // Wetting and drying, m
     float min_depth = 0.05f;
@@ -79,7 +87,7 @@ struct flow_state {
     bool water_ponding = false;           // wet areas without a connection to a boundary stay wet
     bool narrow_channels = false;
 
-    int coriolis_plane = 1;    // 1 f-plane, 2 beta-plane
+    int coriolis_plane = f_plane;
     float coriolis_f0 = 0.0f;  // at the grid's latitude, 1/s
     bool wave_mass_flux = false;
 

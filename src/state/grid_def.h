@@ -18,9 +18,8 @@ enum face_side { side_north = 1, side_east = 2, side_south = 3, side_west = 4 };
 
 struct grid_def {
     // Counts
-    int ncells_file =
-        0;           // cells of the input grid (mesh: its nodes); the length of every dataset in a data file
-    int ncells = 0;  // active cells
+    int ncells_file = 0;  // cells of the input grid (mesh: its nodes): the length of a dataset in a data file
+    int ncells = 0;       // active cells
     int ncells_total = 0;                     // active and dummy cells
     int nnodes = 0;                           // mesh nodes
     int nsimple_cells = 0, njoint_cells = 0;  // regular cells, and cells at a change of cell size
@@ -87,8 +86,8 @@ struct grid_def {
     face_array<float> dsxy;          // ds / dn
     face_array<float> dcc;           // distance of the two centres, m
     face_array<int> kfaceown;        // the faces that cell i owns; each face has one owner
-    face_array<int> kfacex,
-        kfacey;  // its own faces on the east or west, and north or south sides (not on a mesh)
+    // Its own faces on the east or west, and on the north or south sides (not on a mesh)
+    face_array<int> kfacex, kfacey;
 
     // Mesh
     face_array<int> cell2node;    // (k, i): nodes of cell i in element order

@@ -254,8 +254,8 @@ struct sed_state {
 
     // Classes (class)
     array1<float> sed_diam;  // m
-    array1<float> sed_bounds,
-        sed_bounds_ln;                       // (1..nsed + 1) limits, m, and their logarithms; sorted bed only
+    // (1..nsed + 1) limits, m, and their logarithms; sorted bed only
+    array1<float> sed_bounds, sed_bounds_ln;
     array1<float> wsfall;                    // fall velocity, m/s
     array1<float> dstar;                     // dimensionless grain size
     array1<float> sed_shields, sed_taucrit;  // critical Shields parameter, and stress, Pa

@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "base/angles.h"
 #include "base/array.h"
 #include "state/wave_options.h"
 #include "state/wave_orientation.h"
@@ -19,7 +20,7 @@ namespace kor {
 
 inline constexpr float g_wave = 9.806f;  // m/s2
 inline constexpr float wave_pi = 3.1415927f;
-inline constexpr float wave_deg2rad = 0.017453292f;
+inline constexpr float wave_deg2rad = radians_per_degree;
 inline constexpr float wave_land_depth = -2.0002f;  // tot_depth of every land cell
 inline constexpr int wave_max_bins = 50;            // frequencies, and directions, of a spectrum
 inline constexpr int wave_no_structure = 10000;     // struc_col_min of a grid without structures, plus 1

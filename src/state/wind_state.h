@@ -52,7 +52,7 @@ struct wind_state {
     std::string rainevap_file, rain_file, evap_file;  // kept with their cards; no computation reads them
 
     // From wind to stress
-    int wind_lagrangian = 0;                    // 1: the stress follows from the wind relative to the current
+    bool wind_lagrangian = false;               // the stress follows from the wind relative to the current
     float wind_stress_fac = 0.0012f;            // density of air over that of water
     float anemometer_height = 10.0f;            // of curves and gridded files, m
     float wind_factor = 1.0f;                   // multiplies their speeds

@@ -69,7 +69,7 @@ TEST(BoundaryForces, EveryForceCounts) {
     wind.metsta_on = true;
     wind.windstrx.alloc(n, 0.03f);
     EXPECT_NEAR(bound_force_x(1), 0.03f, 1e-7f);
-    wind.wind_lagrangian = 1;
+    wind.wind_lagrangian = true;
     wind.windx.alloc(n, 10.4f);
     wind.windcoef.alloc(n, 20.0f);
     EXPECT_NEAR(bound_force_x(1), 0.02f, 1e-7f);  // 10 m/s faster than the current, on 10000 m2

@@ -150,7 +150,7 @@ VEL_END
     EXPECT_EQ(flux.bid_file, folder.file("strings.bid"));
     EXPECT_EQ(flux.bid, 3);
     EXPECT_EQ(flux.bid_kind, 1);
-    EXPECT_EQ(flux.flux_kind, 1);
+    EXPECT_EQ(flux.flux_kind, flux_constant);
     EXPECT_EQ(flux.q_const, 250.5f);
     EXPECT_EQ(flux.units, 2);  // the comment is no unit
     EXPECT_EQ(flux.inflow_dir, 330.0f);

@@ -66,7 +66,7 @@ TEST(BoundaryForcing, TheRampLeadsFromTheInitialState) {
     const tides tide = tides_on_the_west_side();
     tide.harmonic.wse_init.fill(0.3f);
     auto& discharge = on_side(bnd.flux.emplace_back(), side_east);
-    discharge.flux_kind = 1;
+    discharge.flux_kind = flux_constant;
     discharge.q_const = 50.0f;
     for (const float ramp : {0.0f, 0.5f, 1.0f}) {
         timing.ramp = ramp;
@@ -85,7 +85,7 @@ TEST(BoundaryForcing, TheLevelOfAnotherTimeIsTheMeanOfAllAndLeavesTheRecordsAlon
     curve.values = list({0.0f, 1.0f, 3.0f});
     curve.offset = 0.5f;
     curve.wse_init.fill(0.8f);
-    on_side(bnd.flux.emplace_back(), side_east).flux_kind = 1;
+    on_side(bnd.flux.emplace_back(), side_east).flux_kind = flux_constant;
     timing.time_hrs = 1.0f;
     bound_eval();
 

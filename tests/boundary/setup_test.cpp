@@ -16,7 +16,7 @@ TEST(BoundarySetup, DischargesGoThroughTheWholeBoundary) {
     const float factors[] = {4.0f, 1.0f, 0.028316848f, 4 * 0.028316848f};
     for (int units = 0; units < 4; ++units) {
         auto& boundary = on_string(bnd.flux.emplace_back(), write_strings(folder, sides), 3);
-        boundary.flux_kind = 1;
+        boundary.flux_kind = flux_constant;
         boundary.q_const = 10.0f;
         boundary.units = units;
     }
@@ -30,8 +30,8 @@ TEST(BoundarySetup, DischargesFlowStraightIn) {
     make_small_coast();
     const float directions[] = {270.0f, 180.0f, 90.0f, 0.0f};  // through the north, east, south, west side
     for (int side = 1; side <= 4; ++side)
-        on_string(bnd.flux.emplace_back(), write_strings(folder, sides), side).flux_kind = 1;
-    on_string(bnd.flux.emplace_back(), write_strings(folder, sides), 1).flux_kind = 1;
+        on_string(bnd.flux.emplace_back(), write_strings(folder, sides), side).flux_kind = flux_constant;
+    on_string(bnd.flux.emplace_back(), write_strings(folder, sides), 1).flux_kind = flux_constant;
     bnd.flux.back().inflow_dir = 30.0f;
     bound_init();
     for (int side = 1; side <= 4; ++side) EXPECT_EQ(bnd.flux[side - 1].inflow_dir, directions[side - 1]);
@@ -39,7 +39,7 @@ TEST(BoundarySetup, DischargesFlowStraightIn) {
 
     make_mesh_grid(5, 4);
     bound_default();
-    on_string(bnd.flux.emplace_back(), "any.2dm", 1, 2).flux_kind = 1;
+    on_string(bnd.flux.emplace_back(), "any.2dm", 1, 2).flux_kind = flux_constant;
     bound_init();
     EXPECT_NEAR(bnd.flux[0].inflow_dir, 90.0f - 360.0f, 1e-3f);
 }

@@ -174,7 +174,7 @@ TEST(BoundaryList, HoldsAllStringsByKindAndTheWallsBetween) {
     make_small_coast();
     const std::string strings = write_strings(folder, {{1, 2, 3, 4}, {9, 10}, {4, 8, 12}});
     on_string(bnd.wse.emplace_back(), strings, 1);
-    on_string(bnd.flux.emplace_back(), strings, 2).flux_kind = 1;
+    on_string(bnd.flux.emplace_back(), strings, 2).flux_kind = flux_constant;
     on_string(bnd.xshore.emplace_back(), strings, 3);
     bound_init();
 

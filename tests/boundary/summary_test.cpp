@@ -52,7 +52,7 @@ TEST(BoundarySummary, ShowsWhatTheCardsSaid) {
     grid.grid_angle = 20.0f;
     bnd.vel_damping = 5.0f;
     auto& constant = add(bnd.flux, 4);
-    constant.flux_kind = 1;
+    constant.flux_kind = flux_constant;
     constant.q_const = 40.0f;
     constant.inflow_dir = 40.0f;
     auto& series = add(bnd.flux, 150);

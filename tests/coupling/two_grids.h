@@ -16,7 +16,7 @@
 #include "state/wave_state.h"
 #include "support/every_grid.h"
 #include "support/flow_run.h"
-#include "wave/pass_storage.h"
+#include "wave/pass/pass_storage.h"
 
 namespace kor {
 

@@ -98,7 +98,7 @@ TEST(Momentum, TakesEveryForceWithItsSign) {
     wind.windstrx_curve = 3.0f;
     flow_srcsnk_static();
     EXPECT_FLOAT_EQ(flow.su_st(i), 500.0f);
-    wind.wind_lagrangian = 1;
+    wind.wind_lagrangian = true;
     flow_srcsnk_static();
     EXPECT_FLOAT_EQ(flow.su_st(i), 200.0f);
 

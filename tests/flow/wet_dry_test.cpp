@@ -118,7 +118,7 @@ TEST(WetDry, DriesWhatCannotCarryFlow) {
         flow.water_ponding = c.water_ponding;
         flow.flux.fill(1.0f);
         flow.visk.fill(1.0f);
-        flow_wetdry(0);
+        flow_wetdry();
         EXPECT_EQ(wet_cells(c.before), c.after) << c.name;
         for (int i = 1; i <= grid.ncells; ++i) {
             for (int k = 1; k <= 4; ++k) {
@@ -139,7 +139,7 @@ TEST(WetDry, ANewWetCellStartsWithItsNeighboursVelocity) {
     ASSERT_EQ(grid.cell_i(middle) * 10 + grid.cell_j(middle), 33);
     flow.iwet1(middle) = 0;
     for (int side : {side_east, side_west}) flow.u(grid.cell2cell(side, middle)) = 1.0f;
-    flow_wetdry(0);
+    flow_wetdry();
     EXPECT_FLOAT_EQ(flow.u(middle), 0.8f);
 }
 
@@ -176,16 +176,13 @@ TEST(WetDry, TheDepthDecidesFirst) {
     const float depths[] = {1.0f, 0.0501f, 0.0499f, -2.0f};
     for (int i = 1; i <= 4; ++i) grid.zb(i) = -depths[i - 1];
     flow.narrow_channels = true;  // or the shallow cells dry as strips
-    flow_wetdry(0);
+    flow_wetdry();
     for (int i = 1; i <= 4; ++i) {
         EXPECT_EQ(flow.iwet(i), depths[i - 1] > 0.05f);
         EXPECT_EQ(flow.h(i), std::max(depths[i - 1], 0.05f));
     }
     grid.zb(3) = -1.0f;
-    flow_wetdry(1);  // only dries
-    EXPECT_EQ(flow.iwet(3), 0);
-    EXPECT_EQ(flow.h(3), 1.0f);
-    flow_wetdry(0);
+    flow_wetdry();
     EXPECT_EQ(flow.iwet(3), 1);
 }
 

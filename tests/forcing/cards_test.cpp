@@ -13,9 +13,9 @@ TEST(WeatherCards, SetWhatTheyName) {
     const std::pair<std::string, std::function<bool()>> cases[] = {
         {"WIND_DRAG_SCALE_FACTOR 1.5", [&] { return near(w.wind_drag_coef, 0.6f); }},
         {"WIND_DRAG_SCALE_FACTOR 1.5\nWIND_DRAG_COEFFICIENT 0.5", [&] { return w.wind_drag_coef == 0.5f; }},
-        {"WIND_REFERENCE_FRAME LAGRANGIAN", [&] { return w.wind_lagrangian == 1; }},
+        {"WIND_REFERENCE_FRAME LAGRANGIAN", [&] { return w.wind_lagrangian; }},
         {"WIND_REFERENCE_FRAME LAG\nWIND_RELATIVE_VELOCITY lagrangian",
-         [&] { return w.wind_lagrangian == 0; }},
+         [&] { return !w.wind_lagrangian; }},
         {"ANEMOMETER_HEIGHT 10 ft", [&] { return near(w.anemometer_height, 3.048f); }},
         {"ATMOSPHERIC_PRESSURE 1000", [&] { return near(w.atm_pressure, 1e5f); }},
         {"AMB_ATM_PRES 100000 Pa", [&] { return near(w.atm_pressure, 1e5f); }},
@@ -152,7 +152,7 @@ Precipitation/Evaporation:      ON
 TEST(WeatherSummary, OfOceanweatherFiles) {
     weather_case c;
     wind.wind_field_on = wind.pres_field_on = true;
-    wind.wind_lagrangian = 1;
+    wind.wind_lagrangian = true;
     wind.wind_file = "C:\\met\\storm.win";
     wind.pres_file = c.folder.write("storm.pre", "");
     wind.wind_proj = geographic_nad83();

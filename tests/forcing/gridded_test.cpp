@@ -191,7 +191,7 @@ TEST(GriddedWeather, AStressFileGivesTheStressItself) {
     c.go_to(0.5f, 0.5f);
     EXPECT_NEAR(wind.windstrx(2), 1e-4f, 1e-9f);
     EXPECT_NEAR(wind.windstry(2), -0.5e-4f, 1e-9f);
-    EXPECT_TRUE(wind.wind_lagrangian == 0 && wind.windcoef.empty() && !out.wind_mag_output);
+    EXPECT_TRUE(!wind.wind_lagrangian && wind.windcoef.empty() && !out.wind_mag_output);
 }
 
 TEST(GriddedWeather, StationsReplaceTheGriddedWind) {

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "support/wave_basin.h"
-#include "wave/pass_storage.h"
+#include "wave/pass/pass_storage.h"
 #include "wave/transform/march_state.h"
 #include "wave/transform/stages.h"
 

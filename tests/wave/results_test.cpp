@@ -9,7 +9,7 @@
 #include "state/output_state.h"
 #include "state/steer_state.h"
 #include "support/wave_case.h"
-#include "wave/pass_storage.h"
+#include "wave/pass/pass_storage.h"
 #include "wave/results/wave_results.h"
 #include "wave/wave_cells.h"
 

@@ -1,5 +1,6 @@
 // Completes parent simulations and the boundaries that lie in them: the parent's grid and clock, and for
 // every boundary cell its place in that grid.
+#include "base/angles.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/text.h"
@@ -17,19 +18,19 @@ namespace {
 
 // Of the parent's start and its distance from the start of this run, each gives the other.
 void settle_start(bnd_parent_rec& parent) {
-    if (is_given(parent.time_offset) && !is_given(parent.par_start_day))
-        parent.par_start_day = timing.start_daynum + parent.time_offset / 24.0;
-    if (is_given(parent.par_start_day) && !is_given(parent.time_offset))
-        parent.time_offset = float((parent.par_start_day - timing.start_daynum) * 24.0);
+    if (parent.time_offset && !parent.par_start_day)
+        parent.par_start_day = timing.start_daynum + *parent.time_offset / 24.0;
+    if (parent.par_start_day && !parent.time_offset)
+        parent.time_offset = float((*parent.par_start_day - timing.start_daynum) * 24.0);
 }
 
 void setup_flow_parent(bnd_parent_rec& parent) {
     parent.parent_kind = flow_parent;
     parent.time_scale = 1.0;
     settle_start(parent);
-    const double start_day = nest_read_control(parent);
-    if (!is_given(parent.par_start_day)) parent.par_start_day = start_day;
-    if (!is_given(parent.par_start_day)) {
+    const std::optional<double> start_day = nest_read_control(parent);
+    if (!parent.par_start_day) parent.par_start_day = start_day;
+    if (!parent.par_start_day) {
         diag_print_warning("Missing starting date of the parent simulation",
                            "  Card file: " + parent.control_file,
                            "  The parent is taken to start together with this run");
@@ -49,7 +50,7 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
     parent.parent_kind = adcirc_parent;
     parent.time_scale = 1.0 / 3600.0;
     settle_start(parent);
-    if (!is_given(parent.time_offset))
+    if (!parent.time_offset)
         diag_print_warning("Missing RELATIVE_START_TIME of the parent simulation",
                            "  Parent grid: " + parent.grid_file,
                            "  The parent is taken to start together with this run");
@@ -101,7 +102,7 @@ void find_adcirc_solution(const std::string& what, const std::string& dataset, c
                        "  Setting path to default: " + path);
 }
 
-float rotation_in_radians(const bnd_parent_rec& parent) { return nest_rotation(parent) * 0.017453292f; }
+float rotation_in_radians(const bnd_parent_rec& parent) { return nest_rotation(parent) * radians_per_degree; }
 
 }  // namespace
 

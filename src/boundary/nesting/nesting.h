@@ -1,19 +1,15 @@
 // Reading the description and the grid of a parent simulation.
 #pragma once
 
-#include <cmath>
+#include <optional>
 
 #include "state/boundary_state.h"
 
 namespace kor {
 
-// A parent's start day and time offset hold this value until a card gives them.
-inline constexpr double start_not_given = -999.0;
-inline bool is_given(double start) { return std::abs(start - start_not_given) >= 1e-4; }
-
 // From the parent's card file: its grid, projection and solution files (those of the currents when the parent
 // needs them). Returns the day number of its start, if the file tells.
-double nest_read_control(bnd_parent_rec& parent);
+std::optional<double> nest_read_control(bnd_parent_rec& parent);
 
 // The parent's cells, in its own frame: from a telescoping grid file, or a Cartesian grid in a data file.
 void nest_read_grid(bnd_parent_rec& parent);

@@ -128,7 +128,7 @@ void complete_solution_names(bnd_parent_rec& parent, const std::string& base, co
 
 }  // namespace
 
-double nest_read_control(bnd_parent_rec& parent) {
+std::optional<double> nest_read_control(bnd_parent_rec& parent) {
     const std::string& file = parent.control_file;
     console_line("Reading parent KOR grid control file:");
     console_line(file);
@@ -147,7 +147,8 @@ double nest_read_control(bnd_parent_rec& parent) {
     if (parent.telescoping) parent.grid_file = given.telescoping_file;
     check_projection(parent.par_proj);
     complete_solution_names(parent, base, trimmed(given.label));
-    return given.start.month > 0 ? cal2realday(given.start) : start_not_given;
+    if (given.start.month == 0) return std::nullopt;
+    return cal2realday(given.start);
 }
 
 }  // namespace kor

@@ -119,7 +119,7 @@ void read_record(const bnd_parent_rec& parent, const parent_series& series, int 
     });
     const double time = series.snapshots ? read_snapshot(series, parent.npar, column)
                                          : read_dataset_step(series, parent.npar, column);
-    const float offset = is_given(parent.time_offset) ? parent.time_offset : 0.0f;
+    const float offset = parent.time_offset.value_or(0.0f);
     series.times(column) = float(time * parent.time_scale + offset);
 }
 

@@ -117,7 +117,7 @@ int parent_record(boundary_block& block) {
     take_file(given.control_file, parent->control_file);
     take_file(given.grid_file, parent->grid_file);
     if (block.has_parent_proj) parent->par_proj = given.par_proj;
-    if (given.par_start_day != -999.0 || given.time_offset != -999.0f) {
+    if (given.par_start_day || given.time_offset) {
         parent->par_start_day = given.par_start_day;
         parent->time_offset = given.time_offset;
     }
@@ -195,7 +195,7 @@ void set_slope(bnd_sloped_level& boundary, const boundary_block& block) {
 void append_flux(const boundary_block& block) {
     bnd_flux_rec& boundary = bnd.flux.emplace_back(block.flux);
     static_cast<bnd_string&>(boundary) = block.string;
-    if (boundary.flux_kind == 2) set_series(boundary, block.flux, block.string);
+    if (boundary.flux_kind == flux_series) set_series(boundary, block.flux, block.string);
 }
 
 void append_tide(const boundary_block& block) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <span>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
@@ -17,7 +18,6 @@ namespace kor {
 
 namespace {
 
-constexpr float degrees = 57.295776f;  // per radian
 
 class boundary_summary {
   public:
@@ -47,7 +47,7 @@ class boundary_summary {
     }
     // The gradients as the cards give them, and the correction.
     void slope(const bnd_sloped_level& boundary) {
-        const float angle = grid.grid_angle / degrees, gx = boundary.grad_x, gy = boundary.grad_y;
+        const float angle = grid.grid_angle / degrees_per_radian, gx = boundary.grad_x, gy = boundary.grad_y;
         const auto rounded = [](float gradient) { return std::abs(gradient) < 1e-10f ? 0.0f : gradient; };
         gradients(rounded(gx * std::cos(angle) - gy * std::sin(angle)),
                   rounded(gx * std::sin(angle) + gy * std::cos(angle)), 31);
@@ -102,11 +102,11 @@ class boundary_summary {
             const auto [early, late] = std::minmax_element(phases.begin(), phases.end());
             const polar_vector mean = direction_mean(amps, phases);
             lines.push_back("      " + integer(k, 2) + "  " + left(tide.cons_name[k - 1], 6) +
-                            fixed(tide.speed(k) * degrees, 9, 5) + " " + fixed(*low, 6, 3) +
+                            fixed(tide.speed(k) * degrees_per_radian, 9, 5) + " " + fixed(*low, 6, 3) +
                             fixed(*high, 6, 3) + fixed(mean.magnitude, 6, 3) + " " +
-                            fixed(*early * degrees, 6, 1) + fixed(*late * degrees, 6, 1) +
-                            fixed(mean.direction * degrees, 6, 1) + " " + fixed(tide.nodal_f(k), 6, 3) +
-                            "  " + fixed(tide.eq_arg(k) * degrees, 6, 2));
+                            fixed(*early * degrees_per_radian, 6, 1) + fixed(*late * degrees_per_radian, 6, 1) +
+                            fixed(mean.direction * degrees_per_radian, 6, 1) + " " + fixed(tide.nodal_f(k), 6, 3) +
+                            "  " + fixed(tide.eq_arg(k) * degrees_per_radian, 6, 2));
         }
     }
 };
@@ -114,7 +114,7 @@ class boundary_summary {
 void describe(boundary_summary& to, const bnd_flux_rec& boundary, const std::string& number) {
     to.text("    Flux Boundary:", number);
     to.string(boundary);
-    if (boundary.flux_kind == 2) {
+    if (boundary.flux_kind == flux_series) {
         to.text("      Flux Data File:", boundary.data_file);
         to.text("      Flux Data Path:", boundary.data_path);
         to.count("      Flux Data Points:", boundary.npts);
@@ -123,7 +123,7 @@ void describe(boundary_summary& to, const bnd_flux_rec& boundary, const std::str
     }
     constexpr const char* units[] = {"m^3/s/cell", "m^3/s/boundary", "ft^3/s/boundary", "ft^3/s/cell"};
     to.text("      Flux Input Units:", units[boundary.units], 33);
-    to.text("      Inflow Direction:", fixed(turn_direction(boundary.inflow_dir), 8, 3) + " deg");
+    to.text("      Inflow Direction:", fixed(turn_direction(*boundary.inflow_dir), 8, 3) + " deg");
     to.text("      Conveyance Coefficient:", fixed(boundary.conveyance, 8, 3));
 }
 
@@ -132,9 +132,9 @@ void describe(boundary_summary& to, const bnd_tidal_rec& boundary, const std::st
     to.string(boundary, 30);
     to.offset(boundary);
     to.gradients(boundary.grad_x, boundary.grad_y, 30);
-    if (boundary.inc_dir > -900.0f)
+    if (boundary.inc_dir)
         to.text("      Incident Direction:",
-                fixed(turn_direction(boundary.inc_dir * degrees), 7, 3) + " deg");
+                fixed(turn_direction(*boundary.inc_dir * degrees_per_radian), 7, 3) + " deg");
     if (boundary.tidal) {
         to.count("      Number of Constituents:", boundary.ncons);
         to.lines.emplace_back("      ID  Name   Speed     Amplitude  Phase   Nodal Factor  Eq. Arg.");
@@ -147,11 +147,11 @@ void describe(boundary_summary& to, const bnd_tidal_rec& boundary, const std::st
     for (int k = 1; k <= boundary.ncons; ++k) {
         std::string row = "      " + integer(k, 2) + "  ";
         if (boundary.tidal) row += left(boundary.cons_name[k - 1], 6);
-        row += fixed(boundary.speed(k) * degrees, 9, 5) + "  " + fixed(boundary.amp(k), 7, 3) + "  " +
-               fixed(boundary.phase(k) * degrees, 8, 2);
+        row += fixed(boundary.speed(k) * degrees_per_radian, 9, 5) + "  " + fixed(boundary.amp(k), 7, 3) + "  " +
+               fixed(boundary.phase(k) * degrees_per_radian, 8, 2);
         if (boundary.tidal)
             row +=
-                "   " + fixed(boundary.nodal_f(k), 7, 3) + "    " + fixed(boundary.eq_arg(k) * degrees, 8, 2);
+                "   " + fixed(boundary.nodal_f(k), 7, 3) + "    " + fixed(boundary.eq_arg(k) * degrees_per_radian, 8, 2);
         to.lines.push_back(row);
     }
     to.slope(boundary);
@@ -205,7 +205,7 @@ void describe_parent(boundary_summary& to, const bnd_nest_wse_rec& boundary, con
 
 void describe_parent_frame(boundary_summary& to, const bnd_parent_rec& parent) {
     // A parent without a start date starts together with this run.
-    const double start = parent.par_start_day > -999.0 ? parent.par_start_day : timing.start_daynum;
+    const double start = parent.par_start_day.value_or(timing.start_daynum);
     const date_time date = daynum2cal(start);
     to.text("        Start Date and Time:", integer(date.year, 4) + "-" + integer(date.month, 2, 2) + "-" +
                                                 integer(date.day, 2, 2) + " " + integer(date.hour, 2, 2) +

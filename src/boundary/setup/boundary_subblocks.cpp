@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
@@ -60,22 +61,22 @@ card_entry projection_card(proj_record& proj, bool& given) {
 }
 
 constexpr card_choice flux_units[] = {
-    {"m^3/s/cell", 0, ""},
-    {"m^3/sec/cell", 0, ""},
-    {"CUBIC_METERS_PER_SECOND_PER_CELL", 0, ""},
-    {"m^3/s", 1, ""},
-    {"m^3/s/boundary", 1, ""},
-    {"m^3/sec", 1, ""},
-    {"m^3/sec/boundary", 1, ""},
-    {"CUBIC_METERS_PER_SECOND_PER_BOUNDARY", 1, ""},
-    {"ft^3/s", 2, ""},
-    {"ft^3/sec", 2, ""},
-    {"ft^3/s/boundary", 2, ""},
-    {"ft^3/sec/boundary", 2, ""},
-    {"CUBIC_FEET_PER_SECOND_PER_BOUNDARY", 2, ""},
-    {"ft^3/s/cell", 3, ""},
-    {"ft^3/sec/cell", 3, ""},
-    {"CUBIC_FEET_PER_SECOND_PER_CELL", 3, ""},
+    {"m^3/s/cell", m3_per_s_per_cell, ""},
+    {"m^3/sec/cell", m3_per_s_per_cell, ""},
+    {"CUBIC_METERS_PER_SECOND_PER_CELL", m3_per_s_per_cell, ""},
+    {"m^3/s", m3_per_s, ""},
+    {"m^3/s/boundary", m3_per_s, ""},
+    {"m^3/sec", m3_per_s, ""},
+    {"m^3/sec/boundary", m3_per_s, ""},
+    {"CUBIC_METERS_PER_SECOND_PER_BOUNDARY", m3_per_s, ""},
+    {"ft^3/s", ft3_per_s, ""},
+    {"ft^3/sec", ft3_per_s, ""},
+    {"ft^3/s/boundary", ft3_per_s, ""},
+    {"ft^3/sec/boundary", ft3_per_s, ""},
+    {"CUBIC_FEET_PER_SECOND_PER_BOUNDARY", ft3_per_s, ""},
+    {"ft^3/s/cell", ft3_per_s_per_cell, ""},
+    {"ft^3/sec/cell", ft3_per_s_per_cell, ""},
+    {"CUBIC_FEET_PER_SECOND_PER_CELL", ft3_per_s_per_cell, ""},
 };
 
 // A unit word is optional; a comment behind the value is none.
@@ -102,7 +103,7 @@ void take_discharge(const text_stream& cards, bnd_flux_rec& flux) {
     else
         flux.q_const = value;
     take_flux_unit(unit, flux.units);
-    flux.flux_kind = 1;
+    flux.flux_kind = flux_constant;
 }
 
 }  // namespace
@@ -151,7 +152,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
         {{"FLUX_CURVE", "FLUX_DATA", "FLUX_TIMESERIES", "CURVE"},
          [&](text_stream& cards) {
              read_series_card(cards, flux);
-             flux.flux_kind = 2;
+             flux.flux_kind = flux_series;
              has_data = true;
          }},
         {{"FLUX_UNITS", "UNITS"},
@@ -239,7 +240,7 @@ void wse_block(text_stream& cards, boundary_block& block) {
              float gx = 0.0f, gy = 0.0f;
              card_read(cards, gx, gy);
              note_grid_angle();
-             const float angle = grid.grid_angle * 0.017453292f;
+             const float angle = grid.grid_angle * radians_per_degree;
              level.grad_x = gx * std::cos(angle) + gy * std::sin(angle);
              level.grad_y = gy * std::cos(angle) - gx * std::sin(angle);
          }},
@@ -310,12 +311,12 @@ void parent_block(text_stream& cards, boundary_block& block) {
         {{"STARTING_DATE_TIME", "START_DATE_TIME", "PARENT_STARTING_DATE_TIME"},
          [&](text_stream& cards) {
              parent.par_start_day = cal2realday(card_read_date(cards));
-             parent.time_offset = -999.0f;
+             parent.time_offset.reset();
          }},
         {{"RELATIVE_START_TIME", "REFERENCE_TIME", "PARENT_STARTING_TIME"},
          [&](text_stream& cards) {
              parent.time_offset = card_read_real(cards, "hrs", "hrs");
-             parent.par_start_day = -999.0;
+             parent.par_start_day.reset();
          }},
         limited_card({"TEMPORAL_INTERPOLATION_ORDER", "ORDER", "ORDER_INTERP"}, block.level.torder, 1, 3),
         projection_card(parent.par_proj, block.has_parent_proj),

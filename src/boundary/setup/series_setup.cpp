@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/angles.h"
 #include "base/vector_field.h"
 #include "boundary/setup/boundary_series.h"
 #include "boundary/setup/boundary_setup.h"
@@ -70,16 +71,16 @@ void smooth_along_string(int passes, int& width, array2<float>& values) {
 float inward_direction(const bnd_string& boundary) {
     const int m = middle_cell(boundary), i = boundary.cells(m), k = boundary.faces(m);
     if (grid.grid_type != grid_mesh) return float(side_west - grid.face_dir(k, i)) * 90.0f;
-    return std::atan2(grid.fny(k, i), grid.fnx(k, i)) * 57.295776f - 180.0f;
+    return std::atan2(grid.fny(k, i), grid.fnx(k, i)) * degrees_per_radian - 180.0f;
 }
 
 }  // namespace
 
 void bound_setup(bnd_flux_rec& boundary) {
     drop_repeated_faces(boundary);  // each would take a share of the discharge that no face carries
-    if (boundary.inflow_dir < -900.0f) boundary.inflow_dir = inward_direction(boundary);
+    if (!boundary.inflow_dir) boundary.inflow_dir = inward_direction(boundary);
     const float factor = flux_factor(boundary);
-    if (boundary.flux_kind != 2) {
+    if (boundary.flux_kind != flux_series) {
         boundary.q_const *= factor;
         return;
     }

@@ -1,5 +1,6 @@
 // Fills a boundary with the constituents of a tidal database: their amplitudes and phases at every boundary
 // cell, and what they need to be summed at any time of the run.
+#include "base/angles.h"
 #include "boundary/tides/tidal_database.h"
 
 #include <cmath>
@@ -22,7 +23,6 @@ void warn_outside_database(int npoints, const std::string& name) {
 
 namespace {
 
-constexpr float radians = 0.017453292f;  // per degree
 
 tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
     proj_record& proj = boundary.db_proj;
@@ -69,7 +69,7 @@ tide_constituent complete_constituent(const tide_table& known, const std::string
 void take_field(harmonic_field& from, bnd_tdb_wse_rec& boundary, array2<float>& amp, array2<float>& phase) {
     amp = std::move(from.amp);
     phase = std::move(from.phase);
-    for (float& value : phase) value *= radians;
+    for (float& value : phase) value *= radians_per_degree;
     if (boundary.ssmooth_iter < 1 || boundary.ssmooth_width < 3) return;
     const std::size_t n = std::size_t(boundary.ncells);
     for (int c = 1; c <= boundary.ncons; ++c)
@@ -86,9 +86,9 @@ tidal_extract take_database(bnd_tdb_wse_rec& boundary, bool currents) {
     for (int c = 1; c <= boundary.ncons; ++c) {
         const tide_constituent tide =
             complete_constituent(known, boundary.cons_name[c - 1], found.speeds[c - 1]);
-        boundary.speed(c) = tide.speed * radians;
+        boundary.speed(c) = tide.speed * radians_per_degree;
         boundary.nodal_f(c) = tide.nodal_f;
-        boundary.eq_arg(c) = tide.eq_arg * radians;
+        boundary.eq_arg(c) = tide.eq_arg * radians_per_degree;
     }
     take_field(found.wse, boundary, boundary.amp, boundary.phase);
     return found;

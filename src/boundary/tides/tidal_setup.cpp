@@ -17,7 +17,7 @@ namespace {
 // no mean depth, all have the same phase.
 void lead_phases(bnd_tidal_rec& boundary) {
     boundary.cell_phase.alloc(boundary.ncells, boundary.ncons);
-    if (boundary.inc_dir <= -900.0f) return;
+    if (!boundary.inc_dir) return;
     double depth = 0.0;
     for (int i : boundary.cells) depth += boundary.offset - grid.zb(i);
     depth /= boundary.ncells;
@@ -26,8 +26,8 @@ void lead_phases(bnd_tidal_rec& boundary) {
     const int middle = boundary.cells(middle_cell(boundary));
     for (int j = 1; j <= boundary.ncells; ++j) {
         const int i = boundary.cells(j);
-        const float way = (grid.xrel(i) - grid.xrel(middle)) * std::cos(boundary.inc_dir) +
-                          (grid.yrel(i) - grid.yrel(middle)) * std::sin(boundary.inc_dir);
+        const float way = (grid.xrel(i) - grid.xrel(middle)) * std::cos(*boundary.inc_dir) +
+                          (grid.yrel(i) - grid.yrel(middle)) * std::sin(*boundary.inc_dir);
         const float hours = way / celerity / 3600.0f;
         for (int c = 1; c <= boundary.ncons; ++c) boundary.cell_phase(j, c) = boundary.speed(c) * hours;
     }

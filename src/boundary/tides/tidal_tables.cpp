@@ -1,5 +1,6 @@
 // The tables of tidal constituents and of plain harmonics: cosines over time with an amplitude, a speed and a
 // phase. They stand alone in the card file or as sub-blocks of a boundary.
+#include "base/angles.h"
 #include "base/messages.h"
 #include "base/text.h"
 #include "boundary/setup/boundary_block.h"
@@ -11,7 +12,6 @@ namespace kor {
 
 namespace {
 
-constexpr float radians = 0.017453292f;  // per degree
 constexpr int most_lines = 37;           // of a table that stands alone
 
 // The constituents that a table names, with the factors of the run's year.
@@ -46,10 +46,10 @@ class constituent_list {
         for (int j = 1; j <= n; ++j) {
             const std::size_t k = chosen_[j - 1];
             tide.amp(j) = to_metres * amp_[k];
-            tide.speed(j) = known_[k].speed * radians;
+            tide.speed(j) = known_[k].speed * radians_per_degree;
             tide.phase(j) = to_radians * phase_[k];
             tide.nodal_f(j) = known_[k].nodal_f;
-            tide.eq_arg(j) = known_[k].eq_arg * radians;
+            tide.eq_arg(j) = known_[k].eq_arg * radians_per_degree;
             tide.cons_name.emplace_back(known_[k].name);
         }
     }
@@ -91,7 +91,7 @@ card_entry unit_card(std::string_view name, std::string& unit) {
 
 card_entry incident_direction_card(bnd_tidal_rec& tide) {
     return {{"INCIDENT_ANGLE", "INCIDENT_DIRECTION"},
-            [&tide](text_stream& cards) { tide.inc_dir = card_direction(cards) * radians; }};
+            [&tide](text_stream& cards) { tide.inc_dir = card_direction(cards) * radians_per_degree; }};
 }
 
 }  // namespace
@@ -118,7 +118,7 @@ void tidal_constituents_read(text_stream& cards) {
         diag_print_warning("A table of tidal constituents ends without its end card after " +
                                std::to_string(most_lines) + " lines",
                            "  Cards among these lines are not read", "  " + card);
-    constituents.store(tidal_record_for_table(card), 1.0f, radians);
+    constituents.store(tidal_record_for_table(card), 1.0f, radians_per_degree);
     console_line("Tidal Constituents read");
 }
 
@@ -142,7 +142,7 @@ void harmonic_components_read(text_stream& cards) {
         if (by_half_speed) next.speed = 180.0f * half_speed;
         harmonics.push_back(next);
     }
-    store_harmonics(harmonics, tidal_record_for_table(card), 1.0f, radians, radians);
+    store_harmonics(harmonics, tidal_record_for_table(card), 1.0f, radians_per_degree, radians_per_degree);
     console_line("Harmonic components read");
 }
 

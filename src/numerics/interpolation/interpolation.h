@@ -86,20 +86,19 @@ void interp_coef_cart2tel(const wave_frame& wave, const grid_def& grid, float ex
 void interp_coef_cart2poly(const wave_frame& wave, const grid_def& grid, float extrap_dist,
                            array2<int>& w2f_idx, array2<float>& w2f_wts);
 
-// The transfers. Only sources whose flag is 1 contribute; a target without any gets fill_value. extrap_mode
-// settles extrapolated targets: 0 unchanged, 1 tapered to zero, 2 tapered to the old value, 3 the source's
-// value. Vectors are not rotated.
+// The transfers. Of flow cells only those whose flag is 1 contribute; a target without any gets fill_value.
+// extrap_mode settles extrapolated targets: 0 unchanged, 1 tapered to zero, 2 tapered to the old value, 3 the
+// source's value. Vectors are not rotated.
 void interp_scal_tel2cart(const cell_array<float>& phi, const cell_array<int>& wet,
                           const array3<int>& f2w_idx, const array3<float>& f2w_wts, array2<float>& out,
                           float fill_value, int extrap_mode);
 void interp_vec_tel2cart(const cell_array<float>& u, const cell_array<float>& v, const cell_array<int>& wet,
                          const array3<int>& f2w_idx, const array3<float>& f2w_wts, array2<float>& uout,
                          array2<float>& vout, float fill_value, int extrap_mode);
-void interp_scal_cart2tel(const array2<float>& wave_phi, const array2<int>& wave_mask,
-                          const array2<int>& w2f_idx, const array2<float>& w2f_wts, cell_array<float>& out,
-                          float fill_value, int extrap_mode);
-void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_v,
-                         const array2<int>& wave_mask, const array2<int>& w2f_idx,
+void interp_scal_cart2tel(const array2<float>& wave_phi, const array2<int>& w2f_idx,
+                          const array2<float>& w2f_wts, cell_array<float>& out, float fill_value,
+                          int extrap_mode);
+void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_v, const array2<int>& w2f_idx,
                          const array2<float>& w2f_wts, cell_array<float>& uout, cell_array<float>& vout,
                          float fill_value, int extrap_mode);
 

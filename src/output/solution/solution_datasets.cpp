@@ -280,7 +280,7 @@ std::vector<cell_field> wave_height_vector() {
 }
 
 plane_point wind_stress(int i, bool curve) {
-    if (wind.wind_lagrangian == 0)
+    if (!wind.wind_lagrangian)
         return curve ? plane_point{wind.windstrx_curve, wind.windstry_curve}
                      : plane_point{wind.windstrx(i), wind.windstry(i)};
     if (i > grid.ncells) return {};

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "base/angles.h"
 #include "coupling/steering.h"
 #include "sediment/bed/bed.h"
 #include "sediment/bed/cell_blocks.h"

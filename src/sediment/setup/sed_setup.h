@@ -9,7 +9,6 @@
 namespace kor {
 
 inline constexpr float mm_per_m = 1000.0f;  // cards and datasets give diameters in mm
-inline constexpr float radians_per_degree = 0.017453292f;
 
 // ---- Stages
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "numerics/advection/advection.h"

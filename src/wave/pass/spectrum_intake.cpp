@@ -4,7 +4,7 @@
 
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
-#include "wave/pass_storage.h"
+#include "wave/pass/pass_storage.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
 

@@ -1,5 +1,5 @@
 // Storage of the wave record for the grid in use.
-#include "wave/pass_storage.h"
+#include "wave/pass/pass_storage.h"
 
 #include <algorithm>
 

@@ -9,7 +9,7 @@
 namespace kor {
 namespace {
 
-struct Caches : every_grid_test, two_grids {
+struct InterpolationTables : every_grid_test, two_grids {
     void SetUp() override {
         make_grid(6, 6);
         start_flow();
@@ -36,9 +36,9 @@ struct Caches : every_grid_test, two_grids {
     }
     const std::string to_wave = "Intpcoef_flwav.bin", to_flow = "Intpcoef_wavfl.bin";
 };
-INSTANTIATE_TEST_SUITE_P(Grids, Caches, every_grid_kind(), grid_kind_name);
+INSTANTIATE_TEST_SUITE_P(Grids, InterpolationTables, every_grid_kind(), grid_kind_name);
 
-TEST_P(Caches, AreRewrittenOnlyWhenTheyDiffer) {
+TEST_P(InterpolationTables, AreRewrittenOnlyWhenTheyDiffer) {
     grid.grid_mod_number = 5;
     EXPECT_EQ(saved(), "fw");
     EXPECT_EQ(saved(), "");
@@ -56,7 +56,7 @@ TEST_P(Caches, AreRewrittenOnlyWhenTheyDiffer) {
     EXPECT_EQ(saved(), "fw");
 }
 
-TEST_P(Caches, FollowAGridThatHasMoved) {
+TEST_P(InterpolationTables, FollowAGridThatHasMoved) {
     for (const wave_grid_options moved :
          {wave_grid_options{.ni = 9, .nj = 7, .x0 = 12.0, .y0 = -20.0, .angle = 20.0},
           {.ni = 9, .nj = 7, .x0 = 12.0, .y0 = -20.0, .angle = 35.0}}) {
@@ -71,7 +71,7 @@ TEST_P(Caches, FollowAGridThatHasMoved) {
     }
 }
 
-TEST_P(Caches, AreBuiltAfreshWhenDamaged) {
+TEST_P(InterpolationTables, AreBuiltAfreshWhenDamaged) {
     saved();
     const int nan = std::bit_cast<int>(std::nanf("")), cut = -77;
     const struct {
