@@ -1,6 +1,6 @@
-#include "base/angles.h"
 #include "base/water.h"
 
+#include "base/angles.h"
 #include "base/root_finding.h"
 
 namespace kor {

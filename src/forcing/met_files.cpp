@@ -1,10 +1,10 @@
-#include "base/angles.h"
 #include "forcing/met_files.h"
 
 #include <array>
 #include <cmath>
 #include <vector>
 
+#include "base/angles.h"
 #include "base/calendar.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"

@@ -81,7 +81,7 @@ void add_layout(message_lines& lines, ow_layout layout) {
 
 void add_reference_frame(message_lines& lines) {
     lines.push_back(wind.wind_lagrangian ? "  Reference frame:              LAGRANGIAN"
-                                              : "  Reference frame:              EULERIAN");
+                                         : "  Reference frame:              EULERIAN");
 }
 
 void add_wind_curve(message_lines& lines) {

@@ -114,7 +114,8 @@ TEST_F(Groups, EachSourceOfWeatherHasItsDatasets) {
               (names{"Wind_Stress", "Wind_Stress_Magnitude", "Atm_Pressure"}));
     EXPECT_EQ(value("Atm_Pressure"), 1e5f);
 
-    write_with([&] { wind.wind_field_on = true, wind.wind_lagrangian = true, wind.windcoef.alloc(n, 0.002f); });
+    write_with(
+        [&] { wind.wind_field_on = true, wind.wind_lagrangian = true, wind.windcoef.alloc(n, 0.002f); });
     EXPECT_FLOAT_EQ(value("Wind_Stress"), 1025.0f * 0.002f / 100.0f * (6.0f - flow.u(1) + 0.125f));
 }
 

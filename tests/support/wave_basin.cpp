@@ -6,8 +6,8 @@
 
 #include "state/steer_state.h"
 #include "state/wave_state.h"
-#include "wave/pass/wave_pass.h"
 #include "wave/pass/pass_storage.h"
+#include "wave/pass/wave_pass.h"
 #include "wave/transform/transform.h"
 
 namespace kor {

@@ -18,7 +18,6 @@ namespace kor {
 
 namespace {
 
-
 class boundary_summary {
   public:
     message_lines lines;
@@ -101,12 +100,13 @@ class boundary_summary {
             const auto [low, high] = std::minmax_element(amps.begin(), amps.end());
             const auto [early, late] = std::minmax_element(phases.begin(), phases.end());
             const polar_vector mean = direction_mean(amps, phases);
-            lines.push_back("      " + integer(k, 2) + "  " + left(tide.cons_name[k - 1], 6) +
-                            fixed(tide.speed(k) * degrees_per_radian, 9, 5) + " " + fixed(*low, 6, 3) +
-                            fixed(*high, 6, 3) + fixed(mean.magnitude, 6, 3) + " " +
-                            fixed(*early * degrees_per_radian, 6, 1) + fixed(*late * degrees_per_radian, 6, 1) +
-                            fixed(mean.direction * degrees_per_radian, 6, 1) + " " + fixed(tide.nodal_f(k), 6, 3) +
-                            "  " + fixed(tide.eq_arg(k) * degrees_per_radian, 6, 2));
+            lines.push_back(
+                "      " + integer(k, 2) + "  " + left(tide.cons_name[k - 1], 6) +
+                fixed(tide.speed(k) * degrees_per_radian, 9, 5) + " " + fixed(*low, 6, 3) +
+                fixed(*high, 6, 3) + fixed(mean.magnitude, 6, 3) + " " +
+                fixed(*early * degrees_per_radian, 6, 1) + fixed(*late * degrees_per_radian, 6, 1) +
+                fixed(mean.direction * degrees_per_radian, 6, 1) + " " + fixed(tide.nodal_f(k), 6, 3) + "  " +
+                fixed(tide.eq_arg(k) * degrees_per_radian, 6, 2));
         }
     }
 };
@@ -147,11 +147,11 @@ void describe(boundary_summary& to, const bnd_tidal_rec& boundary, const std::st
     for (int k = 1; k <= boundary.ncons; ++k) {
         std::string row = "      " + integer(k, 2) + "  ";
         if (boundary.tidal) row += left(boundary.cons_name[k - 1], 6);
-        row += fixed(boundary.speed(k) * degrees_per_radian, 9, 5) + "  " + fixed(boundary.amp(k), 7, 3) + "  " +
-               fixed(boundary.phase(k) * degrees_per_radian, 8, 2);
+        row += fixed(boundary.speed(k) * degrees_per_radian, 9, 5) + "  " + fixed(boundary.amp(k), 7, 3) +
+               "  " + fixed(boundary.phase(k) * degrees_per_radian, 8, 2);
         if (boundary.tidal)
-            row +=
-                "   " + fixed(boundary.nodal_f(k), 7, 3) + "    " + fixed(boundary.eq_arg(k) * degrees_per_radian, 8, 2);
+            row += "   " + fixed(boundary.nodal_f(k), 7, 3) + "    " +
+                   fixed(boundary.eq_arg(k) * degrees_per_radian, 8, 2);
         to.lines.push_back(row);
     }
     to.slope(boundary);

@@ -1,10 +1,10 @@
 // Fills a boundary with the constituents of a tidal database: their amplitudes and phases at every boundary
 // cell, and what they need to be summed at any time of the run.
-#include "base/angles.h"
 #include "boundary/tides/tidal_database.h"
 
 #include <cmath>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/vector_field.h"
@@ -22,7 +22,6 @@ void warn_outside_database(int npoints, const std::string& name) {
 }
 
 namespace {
-
 
 tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
     proj_record& proj = boundary.db_proj;

@@ -12,7 +12,7 @@ namespace kor {
 
 namespace {
 
-constexpr int most_lines = 37;           // of a table that stands alone
+constexpr int most_lines = 37;  // of a table that stands alone
 
 // The constituents that a table names, with the factors of the run's year.
 class constituent_list {

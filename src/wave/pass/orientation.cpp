@@ -3,9 +3,9 @@
 #include <cmath>
 #include <utility>
 
+#include "wave/pass/pass_storage.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
-#include "wave/pass/pass_storage.h"
 #include "wave/turn_bins.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"

@@ -2,9 +2,9 @@
 // spectrum, the fast mode with few directions, and the mean of several input points.
 #include <cmath>
 
+#include "wave/pass/pass_storage.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
-#include "wave/pass/pass_storage.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
 
