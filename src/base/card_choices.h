@@ -10,6 +10,20 @@
 
 namespace kor {
 
+// One keyword of a fixed set, with its code and its name in summaries.
+struct card_choice {
+    std::string_view keyword;
+    int code;
+    std::string_view name;
+};
+// The first choice whose keyword equals the word; null when there is none.
+template <class Choices>
+const card_choice* find_choice(const Choices& choices, std::string_view word) {
+    for (const card_choice& choice : choices)
+        if (choice.keyword == word) return &choice;
+    return nullptr;
+}
+
 // The stream stands behind the card. A heading of the caller's own names the card itself.
 void warn_unknown_choice(const text_stream& cards, std::string_view word, std::string_view in_force,
                          message_lines heading = {});

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "base/card_choices.h"
+#include "base/files.h"
 #include "base/run_files.h"
 #include "base/text.h"
 #include "geo/units.h"

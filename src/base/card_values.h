@@ -68,20 +68,6 @@ bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#
 template <class... Values>
 void card_read(text_stream& cards, Values&... values);
 
-// One keyword of a fixed set, with its code and its name in summaries.
-struct card_choice {
-    std::string_view keyword;
-    int code;
-    std::string_view name;
-};
-// The first choice whose keyword equals the word; null when there is none.
-template <class Choices>
-const card_choice* find_choice(const Choices& choices, std::string_view word) {
-    for (const card_choice& choice : choices)
-        if (choice.keyword == word) return &choice;
-    return nullptr;
-}
-
 // A real number with an optional unit word, converted from that unit (or the default one) to the target unit.
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
 

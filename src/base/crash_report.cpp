@@ -5,9 +5,9 @@
 
 #include <csignal>
 
+#include "base/files.h"
 #include "base/held_log.h"
 #include "base/messages.h"
-#include "base/text.h"
 
 namespace kor {
 

@@ -12,6 +12,7 @@
 #include <mutex>
 #include <utility>
 
+#include "base/files.h"
 #include "base/held_log.h"
 #include "base/run_files.h"
 #include "base/text.h"

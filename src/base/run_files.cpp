@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/files.h"
 #include "base/held_log.h"
 #include "base/messages.h"
 #include "base/text.h"

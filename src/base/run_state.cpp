@@ -1,5 +1,6 @@
 #include "base/run_state.h"
 
+#include "base/files.h"
 #include "base/text.h"
 
 namespace kor {

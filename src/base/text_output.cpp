@@ -1,5 +1,6 @@
 #include "base/text_output.h"
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/result_check.h"
 #include "base/run_files.h"

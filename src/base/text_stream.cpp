@@ -8,6 +8,7 @@
 #include <fstream>
 #include <limits>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/text.h"

@@ -1,10 +1,10 @@
 // The cards that control the diagnostic log and the extra output for debugging.
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/held_log.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "control/control.h"
 
 namespace kor {

@@ -4,11 +4,11 @@
 #include <array>
 
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/held_log.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "boundary/boundary.h"
 #include "control/control.h"
 #include "coupling/steering.h"

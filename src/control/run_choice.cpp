@@ -5,12 +5,12 @@
 #include <iterator>
 
 #include "base/card_choices.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/held_log.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "control/control.h"
 #include "coupling/steering.h"
 #include "state/grid_def.h"

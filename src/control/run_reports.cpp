@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "base/clocks.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "control/control.h"
 #include "state/flow_state.h"
 #include "state/steer_state.h"

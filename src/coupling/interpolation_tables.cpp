@@ -6,7 +6,6 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "coupling/exchange.h"
 #include "io/framed_records.h"
 #include "numerics/interpolation/source_search.h"

@@ -6,6 +6,7 @@
 
 #include "base/card_choices.h"
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 

@@ -1,9 +1,9 @@
 // The set-up of a run with waves: what it needs before it starts, and the coupling's arrays on the flow grid
 // and on the wave grid.
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "coupling/exchange.h"
 #include "coupling/steering.h"
 #include "numerics/interpolation/source_search.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "coupling/exchange.h"
@@ -71,7 +72,7 @@ void prepare(interpolated_waves& waves, const cell_array<float>& degrees) {
     const float threshold = steer.wave_diss_threshold;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= n; ++i) {
-        const float direction = (degrees(i) - grid.grid_angle) * wave_deg2rad;
+        const float direction = (degrees(i) - grid.grid_angle) * radians_per_degree;
         waves.wunitx(i) = std::cos(direction);
         waves.wunity(i) = std::sin(direction);
         waves.wdiss(i) *= -flow.water_density;

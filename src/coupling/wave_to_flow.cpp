@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/angles.h"
 #include "base/calendar.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -34,7 +35,7 @@ void copy_results() {
     const wave_orientation orientation = wave.orientation();
     for_each_wave_cell([&](int i, int j) {
         const auto [k, l] = orientation.to_comp({i, j});
-        const float breaking = float(wave.brk_flag(k, l)), direction = wave.wv_dir(k, l) * wave_deg2rad;
+        const float breaking = float(wave.brk_flag(k, l)), direction = wave.wv_dir(k, l) * radians_per_degree;
         const wave_vector force = orientation.vec_to_file({wave.rs_gradx(k, l), wave.rs_grady(k, l)});
         x.wg_hgt(i, j) = wave.wv_height(k, l);
         x.wg_per(i, j) = std::max(wave.wv_period(k, l), shortest_period);

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "base/files.h"
 #include "base/run_files.h"
-#include "base/text.h"
 #include "datafile/library.h"
 
 // Data files and their groups: HDF5 files stamped "Zelb" at the root, made of groups that carry their kind in

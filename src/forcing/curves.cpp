@@ -2,9 +2,9 @@
 // pressure has no gradient: it only raises or lowers the sea beyond the boundaries.
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "forcing/air_pressure.h"
 #include "forcing/forcing.h"
 #include "forcing/wind_series.h"

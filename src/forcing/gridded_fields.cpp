@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "base/vector_field.h"
 #include "forcing/air_pressure.h"
 #include "forcing/forcing.h"

@@ -6,6 +6,7 @@
 
 #include "base/angles.h"
 #include "base/calendar.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_files.h"

@@ -4,10 +4,10 @@
 #include <array>
 #include <filesystem>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "base/text_output.h"
 #include "forcing/met_files.h"
 #include "io/framed_records.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "base/vector_field.h"
 #include "forcing/forcing.h"
 #include "forcing/wind_series.h"

@@ -4,8 +4,8 @@
 
 #include "base/card_choices.h"
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "forcing/air_pressure.h"
 #include "forcing/forcing.h"
 #include "grid/grid.h"

@@ -1,8 +1,8 @@
 // Defaults, initialisation and summary of wind, atmospheric pressure and rain.
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "forcing/forcing.h"
 #include "forcing/gridded_fields.h"
 #include "state/grid_def.h"

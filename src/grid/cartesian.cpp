@@ -4,7 +4,6 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "datafile/zelb.h"
 #include "grid/grid.h"
 #include "grid/structured.h"

@@ -1,6 +1,7 @@
 // The grid's cards, the projection blocks of any card file, and the grid summary.
 #include "base/card_choices.h"
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"

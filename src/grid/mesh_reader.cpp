@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "base/files.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "base/text_stream.h"
 #include "grid/grid.h"
 #include "grid/mesh.h"

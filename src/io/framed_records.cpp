@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_files.h"
-#include "base/text.h"
 
 namespace kor {
 

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/run_files.h"
 #include "base/run_state.h"

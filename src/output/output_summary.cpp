@@ -1,4 +1,5 @@
 // The output's part of the summary before the time loop: files, observation cells and save points.
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"

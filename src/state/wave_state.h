@@ -20,7 +20,6 @@ namespace kor {
 
 inline constexpr float g_wave = 9.806f;  // m/s2
 inline constexpr float wave_pi = 3.1415927f;
-inline constexpr float wave_deg2rad = radians_per_degree;
 inline constexpr float wave_land_depth = -2.0002f;  // tot_depth of every land cell
 inline constexpr int wave_max_bins = 50;            // frequencies, and directions, of a spectrum
 inline constexpr int wave_no_structure = 10000;     // struc_col_min of a grid without structures, plus 1
@@ -149,7 +148,7 @@ struct wave_spectrum {
     float wind_dir = 0.0f;    // radians from the march
     float wind_omega = 0.0f;  // limiting angular frequency of the wind sea, 1/s
     array1<float> wind_dir_weight{wave_max_bins};
-    void fix_wind_dir() { wind_dir = wind_degrees * wave_deg2rad; }
+    void fix_wind_dir() { wind_dir = wind_degrees * radians_per_degree; }
 
     // By row of the offshore column
     array1<float> bnd_height_factor;  // multiplies the energy

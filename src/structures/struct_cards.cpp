@@ -3,6 +3,7 @@
 #include <cmath>
 #include <set>
 
+#include "base/card_choices.h"
 #include "base/text.h"
 #include "boundary/setup/boundary_block.h"
 #include "structures/struct_state.h"

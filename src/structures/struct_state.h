@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/card_choices.h"
 #include "base/card_values.h"
 #include "state/boundary_state.h"
 #include "state/grid_def.h"

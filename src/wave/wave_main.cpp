@@ -14,6 +14,7 @@
 #include <cmath>
 #include <optional>
 
+#include "base/angles.h"
 #include "base/held_log.h"
 #include "base/run_files.h"
 #include "state/flow_state.h"
@@ -21,6 +22,7 @@
 #include "wave/input/field_files.h"
 #include "wave/input/spectrum_input.h"
 #include "wave/input/wave_input.h"
+#include "wave/local_files.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
 #include "wave/results/data_file.h"
@@ -114,8 +116,8 @@ void open_wind(wave_files& files) {
 // These are first opened after the text files of the results.
 void note_late_files() {
     if (!wave_is_steered() && wave.asks_for_currents()) note_input(wave.curr_file);
-    note_input("block.dat");
-    note_input("simgrid.dat");
+    note_input(local_files::blocked_cells);
+    note_input(local_files::lattice);
     if (wave.writes_data_file()) note_own_output(wave.zelb_file, &wave.zelb_file);
 }
 
@@ -212,7 +214,7 @@ bool run_first_pass(wave_files& files) {
 // From the opposite side: the sea of the second wave file, or what the wind makes by itself.
 void run_second_pass(wave_files& files) {
     begin_pass(second_pass);
-    const float degrees = wave.wind_dir / wave_deg2rad;  // of the first pass
+    const float degrees = wave.wind_dir / radians_per_degree;  // of the first pass
     wave.wind_degrees = (degrees < 0.0f ? degrees + 360.0f : degrees) - 180.0f;
 
     if (files.spectra.has_second_sea()) {

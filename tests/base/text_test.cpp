@@ -4,6 +4,7 @@
 
 #include <limits>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/text_output.h"
 #include "base/text_stream.h"

@@ -10,6 +10,7 @@
 #include <set>
 #include <utility>
 
+#include "base/card_choices.h"
 #include "support/program_run.h"
 
 namespace kor {

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <set>
 
+#include "base/files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "coupling/steering.h"
 #include "datafile/plain_hdf5.h"
 #include "flow/flow.h"

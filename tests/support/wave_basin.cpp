@@ -4,6 +4,7 @@
 #include <iostream>
 #include <sstream>
 
+#include "base/angles.h"
 #include "state/steer_state.h"
 #include "state/wave_state.h"
 #include "wave/pass/pass_storage.h"
@@ -36,7 +37,7 @@ void lay_spectrum(const wave_basin& basin) {
     wave.nd_in = wave.nd_calc = 35;
     wave.nf_in = wave.nf_calc = int(basin.frequencies.size());
     wave.dtheta = wave_pi / 36;
-    wave.principal_dir = basin.degrees * wave_deg2rad;
+    wave.principal_dir = basin.degrees * radians_per_degree;
     for (int k = 1; k <= wave.nf_calc; ++k) {
         wave.freq_calc(k) = basin.frequencies[k - 1];
         wave.dfreq_calc(k) = 0.02f;
@@ -74,7 +75,7 @@ void lay_wave_basin(const wave_basin& basin) {
 
 void set_basin_wind(float speed, float degrees) {
     wave.wind_speed = speed;
-    wave.wind_dir = degrees * wave_deg2rad;
+    wave.wind_dir = degrees * radians_per_degree;
     wave.wind_omega = std::min(2 * wave_pi, 0.9f * g_wave / speed);
     for (int m = 1; m <= wave.nd_calc; ++m)
         wave.wind_dir_weight(m) =

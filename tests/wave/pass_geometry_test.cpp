@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "base/angles.h"
 #include "expectations.h"
 #include "support/wave_case.h"
 #include "wave/pass/wave_pass.h"
@@ -51,7 +52,7 @@ TEST_F(WaveGeometry, WindChoosesTheCornerAndTakesTheSpectrumAlong) {
         {135, upper_right, -45, false}, {300, upper_left, 30, false}, {-170, upper_right, 10, false}};
     const test_sea sea{.direction = 45, .narrowness = 200};
     const auto field = [](double speed, double degrees) {
-        const double angle = degrees * wave_deg2rad;
+        const double angle = degrees * radians_per_degree;
         return "1\n" + field_rows(
                            6, 5, [=](int, int) { return speed * std::cos(angle); },
                            [=](int, int) { return speed * std::sin(angle); });
@@ -69,7 +70,7 @@ TEST_F(WaveGeometry, WindChoosesTheCornerAndTakesTheSpectrumAlong) {
                   sea.header() + line("1 9 0 0.1 0") + line("2 4 " + std::to_string(wind) + " 0.1 0"));
             run();
             EXPECT_EQ(wave.imod, corner);
-            EXPECT_NEAR(wave.wind_dir / wave_deg2rad, turned, 1e-3);
+            EXPECT_NEAR(wave.wind_dir / radians_per_degree, turned, 1e-3);
             EXPECT_EQ(wave.hs_in > 0.9f, enters);
             if (enters) EXPECT_NEAR(wave.wv_dir(1, 3), 45, 1);
         }

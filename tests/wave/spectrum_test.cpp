@@ -6,6 +6,7 @@
 #include <map>
 #include <numeric>
 
+#include "base/angles.h"
 #include "expectations.h"
 #include "state/flow_state.h"
 #include "state/output_state.h"
@@ -49,7 +50,7 @@ float prepared_direction() {
             x += wave.spec2d(f, d) * wave.dir_cos(d);
             y += wave.spec2d(f, d) * wave.dir_sin(d);
         }
-    return std::atan2(y, x) / wave_deg2rad;
+    return std::atan2(y, x) / radians_per_degree;
 }
 
 TEST_F(WaveSpectrum, StampsAreTakenApartAndShown) {

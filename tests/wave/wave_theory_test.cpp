@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "base/angles.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
 #include "support/fatal_message.h"
@@ -49,7 +50,7 @@ TEST(wave_theory, currents_shift_the_wave_number_unless_weak_aslant_or_blocking)
         EXPECT_CLOSE(squared(omega - k * along), g_wave * k * std::tanh(k * h)) << u;
     }
     EXPECT_EQ(wave_dispersion_current(0, h, 0.009f, 0, omega).k, still.k);
-    EXPECT_EQ(wave_dispersion_current(70 * wave_deg2rad, h, 1, 0, omega).sigma, still.sigma);
+    EXPECT_EQ(wave_dispersion_current(70 * radians_per_degree, h, 1, 0, omega).sigma, still.sigma);
     const wave_kinematics blocked = wave_dispersion_current(0, h, -4, 0, omega);
     EXPECT_EQ(blocked.sigma, omega);
     EXPECT_EQ(blocked.k, still.k);

@@ -1,6 +1,7 @@
 // Completes parent simulations and the boundaries that lie in them: the parent's grid and clock, and for
 // every boundary cell its place in that grid.
 #include "base/angles.h"
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/text.h"

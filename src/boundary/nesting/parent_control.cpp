@@ -1,6 +1,7 @@
 // What a parent simulation tells about itself in its own card file: the grid, where and when it lies, and the
 // files of its solution.
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/text.h"
 #include "boundary/nesting/nesting.h"
 #include "grid/grid.h"

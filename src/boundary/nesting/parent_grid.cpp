@@ -1,7 +1,7 @@
 // The cells of a parent simulation, in the frame of its own grid: inactive ones too, for its solution has a
 // value for each.
+#include "base/files.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "boundary/nesting/nesting.h"
 #include "grid/structured.h"
 

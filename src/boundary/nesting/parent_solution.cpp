@@ -4,9 +4,9 @@
 #include <fstream>
 #include <span>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "boundary/nesting/nested_solution.h"
 #include "boundary/nesting/nesting.h"
 #include "datafile/zelb.h"

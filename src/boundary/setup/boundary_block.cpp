@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/run_state.h"
-#include "base/text.h"
 #include "boundary/setup/boundary_strings.h"
 
 namespace kor {

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/run_state.h"
-#include "base/text.h"
 #include "boundary/boundary.h"
 #include "boundary/setup/boundary_block.h"
 

@@ -4,9 +4,9 @@
 #include <span>
 
 #include "base/angles.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "base/vector_field.h"
 #include "boundary/boundary.h"
 #include "boundary/setup/boundary_block.h"

@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "base/text_stream.h"
 #include "datafile/zelb.h"

@@ -4,6 +4,8 @@
 #include <limits>
 
 #include "base/angles.h"
+#include "base/card_choices.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <vector>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "base/text_output.h"
 #include "base/text_stream.h"
 

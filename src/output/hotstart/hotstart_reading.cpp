@@ -3,6 +3,7 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_files.h"
+#include "base/text.h"
 #include "output/hotstart/hotstart.h"
 #include "output/output.h"
 #include "state/flow_state.h"

@@ -8,6 +8,7 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/text.h"
 #include "datafile/zelb.h"
 #include "io/datasets.h"
 #include "numerics/interpolation/interpolation.h"

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "base/clocks.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"

@@ -2,10 +2,10 @@
 // and the file that a group writes at its end.
 #include <array>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/interruption.h"
 #include "base/messages.h"
-#include "base/text.h"
 #include "output/due_times.h"
 #include "output/output.h"
 #include "output/statistics/statistics.h"

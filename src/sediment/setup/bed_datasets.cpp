@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"

@@ -2,8 +2,8 @@
 
 #include <charconv>
 
+#include "base/files.h"
 #include "base/run_files.h"
-#include "base/text.h"
 #include "base/text_output.h"
 #include "wave/input/reading.h"
 #include "wave/wave_messages.h"

@@ -1,7 +1,7 @@
 // The wave grid from the depth file, the water levels that are added to it, and the depth of each spectrum.
 #include <cmath>
 
-#include "base/text.h"
+#include "base/files.h"
 #include "io/free_values.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"

@@ -2,8 +2,10 @@
 
 #include <cmath>
 
-#include "base/text.h"
+#include "base/angles.h"
+#include "base/files.h"
 #include "wave/input/reading.h"
+#include "wave/local_files.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
 
@@ -80,7 +82,7 @@ float speed_of(wave_vector wind) { return std::hypot(wind.x, wind.y); }
 
 // In a calm the direction of the spectrum's own line stays.
 void point_along(wave_vector wind) {
-    if (speed_of(wind) > 0.0f) wave.wind_degrees = std::atan2(wind.y, wind.x) / wave_deg2rad;
+    if (speed_of(wind) > 0.0f) wave.wind_degrees = std::atan2(wind.y, wind.x) / radians_per_degree;
 }
 
 }  // namespace
@@ -203,11 +205,11 @@ bool wind_fields::try_file(const std::string& name, const char* reading) {
 void wind_fields::open(const cycle_label& label) {
     const std::string counter = "wind1.dat";
     wave.wind_found =
-        try_file("wind.dat", "      Read wind.dat") || try_file(wave.wind_file, "     Read wind file");
+        try_file(local_files::wind, "      Read wind.dat") || try_file(wave.wind_file, "     Read wind file");
     if (wave_is_steered()) return;
     cycles_to_skip_ = completed_cycles(counter, label, "*** Wind Steering No.1 Cycle ***");
     if (file_exists(counter)) count_cycle(counter, cycles_to_skip_);
-    if (file_exists("wind.dat") || file_exists(wave.wind_file)) count_cycle(counter, cycles_to_skip_);
+    if (file_exists(local_files::wind) || file_exists(wave.wind_file)) count_cycle(counter, cycles_to_skip_);
 }
 
 bool wind_fields::read_record() {
@@ -257,7 +259,7 @@ void wind_fields::apply() {
     // The fetch of a sea that the wind alone makes begins at the first column.
     if (wave.hs_in < 0.005f && wave.wind_speed >= 0.1f) {
         for (int j = 1; j <= wave.nj_c; ++j) wave.tot_depth(1, j) = -100.0f;
-        wave.principal_dir = wave.wind_degrees * wave_deg2rad;
+        wave.principal_dir = wave.wind_degrees * radians_per_degree;
     }
     wave_say("Max internal-grid wind (m/sec, deg)=", speed_of(strongest_), wave.wind_degrees);
     wave_say(" ");

@@ -4,10 +4,12 @@
 
 #include <variant>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/input/wave_input.h"
+#include "wave/local_files.h"
 #include "wave/wave_messages.h"
 
 namespace kor {
@@ -121,8 +123,8 @@ void read_free_form(text_stream& in) {
 
 // "std.dat" replaces the options from iwet on, and kout when it is complete. It can raise ibk, not lower it.
 void apply_std_dat() {
-    if (!file_exists("std.dat")) return;
-    text_stream in("std.dat");
+    if (!file_exists(local_files::options)) return;
+    text_stream in(local_files::options);
     std::string_view line;
     if (!in.next_line(line)) return;
     const wave_options before = wave;
@@ -193,7 +195,7 @@ void wave_read_options(text_stream& in) {
         read_positional(line, wave);
     check_result_format(in.name());
     apply_std_dat();
-    check_result_format("std.dat");
+    check_result_format(local_files::options);
     if (!is_free_form) read_positional_cells(in);
     wave.kout_cells.resize(std::size_t(std::abs(wave.kout)));  // "std.dat" may have changed their number
     wave.nest_cells.resize(std::size_t(std::max(wave.inest, 0)));

@@ -1,10 +1,13 @@
 // The wave simulation file: the place of the grid, and the names of all input and output files.
 #include <cmath>
 
+#include "base/angles.h"
+#include "base/files.h"
 #include "base/text.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/input/wave_input.h"
+#include "wave/local_files.h"
 #include "wave/wave.h"
 #include "wave/wave_messages.h"
 
@@ -47,8 +50,8 @@ bool read_placement(std::string_view line) {
     wave.wave_origin_x = x;
     wave.wave_origin_y = y;
     wave.wave_grid_angle = angle;
-    wave.wave_grid_sin = std::sin(angle * wave_deg2rad);
-    wave.wave_grid_cos = std::cos(angle * wave_deg2rad);
+    wave.wave_grid_sin = std::sin(angle * radians_per_degree);
+    wave.wave_grid_cos = std::cos(angle * radians_per_degree);
     return true;
 }
 
@@ -110,9 +113,10 @@ std::vector<std::string> wave_possible_inputs() {
     std::string_view first_line;
     in.next_line(first_line);
     const wave_file_names f = files_of_simulation(in, first_line);
-    return {f.opts_file, f.dep_file,  f.spec_file, f.spec2_file, f.struc_file, f.mud_file,
-            f.fric_file, f.fref_file, f.bref_file, f.wind_file,  "std.dat",    "struct.dat",
-            "wind.dat",  "nest.dat",  "block.dat", "simgrid.dat"};
+    std::vector<std::string> inputs = {f.opts_file, f.dep_file,  f.spec_file, f.spec2_file, f.struc_file,
+                                       f.mud_file,  f.fric_file, f.fref_file, f.bref_file,  f.wind_file};
+    inputs.insert(inputs.end(), std::begin(local_files::all), std::end(local_files::all));
+    return inputs;
 }
 
 }  // namespace kor

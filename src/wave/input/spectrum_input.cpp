@@ -3,8 +3,9 @@
 #include <cmath>
 #include <utility>
 
-#include "base/text.h"
+#include "base/files.h"
 #include "wave/input/reading.h"
+#include "wave/local_files.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
 
@@ -67,9 +68,9 @@ void spectrum_input::open_second_sea(const cycle_label& label) {
 
 void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
     const bool is_nested = wave.reads_nested_form();
-    nest_dat_ = is_nested && file_exists("nest.dat");
+    nest_dat_ = is_nested && file_exists(local_files::nested_spectra);
     if (nest_dat_) {
-        spec_file = text_stream("nest.dat");
+        spec_file = text_stream(local_files::nested_spectra);
         wave_say_lines(
             {" ", " *** nest.dat FILE FOUND ***", "     Read new nested spectral input file", " "});
     }

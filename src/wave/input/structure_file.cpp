@@ -1,10 +1,11 @@
 // The structure file of the wave model: cells that are land, breakwaters or beaches with run-up, and what
 // each kind does to the depth of its cell.
 
-#include "base/text.h"
+#include "base/files.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/input/wave_input.h"
+#include "wave/local_files.h"
 #include "wave/wave_messages.h"
 
 namespace kor {
@@ -146,11 +147,11 @@ void report_structures() {
 // "struct.dat" in the working directory goes before the named file, unless it is empty.
 text_stream wave_open_structures() {
     const bool found = file_exists(wave.struc_file);
-    if (!found && system_path(wave.struc_file).filename() != "struct.dat")
+    if (!found && system_path(wave.struc_file).filename() != local_files::structures)
         diag_print_warning("Could not find the structure file: ", "  " + wave.struc_file);
     text_stream named = found ? text_stream(wave.struc_file) : text_stream();
-    if (!file_exists("struct.dat")) return named;
-    text_stream local("struct.dat");
+    if (!file_exists(local_files::structures)) return named;
+    text_stream local(local_files::structures);
     if (local.at_end() && !named.at_end()) return named;
     wave_report_lines({" *** struct.dat FILE FOUND ***", "     Read struct.dat file", " "});
     return local;

@@ -1,7 +1,8 @@
 // The code of every cell for the march (dry, beside land, blocked), and the cells that reflect waves: forward
 // where land lies beside them, backward where it lies ahead.
-#include "base/text.h"
+#include "base/files.h"
 #include "wave/input/reading.h"
+#include "wave/local_files.h"
 #include "wave/pass/wave_pass.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
@@ -13,10 +14,10 @@ namespace {
 // The cells of "block.dat" that lie on the computational grid. The file may change from spectrum to spectrum.
 std::vector<wave_cell> read_blocked_cells() {
     std::vector<wave_cell> cells;
-    wave.block_on = file_exists("block.dat");
+    wave.block_on = file_exists(local_files::blocked_cells);
     if (!wave.block_on) return cells;
     wave_say_lines({" *** block.dat FILE FOUND ***", "     Read block cell file", " "});
-    text_stream in("block.dat");
+    text_stream in(local_files::blocked_cells);
     int count = 0;
     if (read_free(in, count) != read_status::ok)
         stop_at_line(in, "Could not read the number of blocked cells");

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/angles.h"
 #include "wave/pass/pass_storage.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
@@ -201,7 +202,7 @@ void wave_orient_grid(int corner) {
 
 void wave_clean_depths() {
     if (wind_makes_the_sea()) {  // from the first column on
-        if (wave.wind_speed >= least_wind) wave.principal_dir = wave.wind_degrees * wave_deg2rad;
+        if (wave.wind_speed >= least_wind) wave.principal_dir = wave.wind_degrees * radians_per_degree;
         for (int j = 1; j <= wave.nj_c; ++j)
             wave.tot_depth(1, j) = std::max(wave.tot_depth(1, j), least_depth);
     }

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/angles.h"
+#include "base/files.h"
 #include "base/result_check.h"
 #include "base/run_files.h"
-#include "base/text.h"
 #include "datafile/zelb.h"
 #include "state/flow_state.h"
 #include "state/wave_state.h"
@@ -147,7 +148,7 @@ std::vector<wave_dataset> result_datasets() {
     const auto height = in_file_order(wave.wv_height), direction = in_file_order(wave.wv_dir);
     std::vector<wave_dataset> all;
     all.push_back(gather("Wave", [&](wave_cell cell) {
-        const float angle = direction(cell) * wave_deg2rad;
+        const float angle = direction(cell) * radians_per_degree;
         return wave_vector{height(cell) * std::cos(angle), height(cell) * std::sin(angle)};
     }));
     if (wave.computes_stresses())

@@ -4,9 +4,9 @@
 #include <fstream>
 #include <sstream>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "base/run_files.h"
-#include "base/text.h"
 #include "wave/wave_stamp.h"
 
 namespace kor {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/angles.h"
 #include "wave/results/wave_results.h"
 #include "wave/wave_cells.h"
 
@@ -26,7 +27,7 @@ struct roller_rates {
 
 roller_rates rates_in(const array2<float>& speed, int i, int j) {
     if (wave.tot_depth(i, j) < least_depth || wave.wv_height_calc(i, j) < 0.01f) return {};
-    const float angle = wave.wv_dir(i, j) * wave_deg2rad;
+    const float angle = wave.wv_dir(i, j) * radians_per_degree;
     const float speed_x = std::max(speed(i, j) * std::cos(angle), 0.0f);
     const float decay = 0.025f * float(wave.iroll) * g_wave / speed(i, j) * wave.dx_c(i) / speed_x;
     return {speed_x, decay, decay < 1 ? std::tan(angle) * wave.dx_c(i) : 0.0f, true};
@@ -116,7 +117,7 @@ void add_roller_stresses() {
     });
     const array2<float> energy = roller_energy(speed);
     for_each_wave_cell([&](int i, int j) {
-        const float angle = wave.wv_dir(i, j) * wave_deg2rad, c = std::cos(angle), s = std::sin(angle);
+        const float angle = wave.wv_dir(i, j) * radians_per_degree, c = std::cos(angle), s = std::sin(angle);
         wave.rs_xx(i, j) += c * c * energy(i, j);
         wave.rs_xy(i, j) += 2 * s * c * energy(i, j);
         wave.rs_yy(i, j) += s * s * energy(i, j);

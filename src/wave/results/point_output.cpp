@@ -3,8 +3,10 @@
 #include <cmath>
 #include <numeric>
 
-#include "base/text.h"
+#include "base/angles.h"
+#include "base/files.h"
 #include "wave/input/reading.h"
+#include "wave/local_files.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/results/text_files.h"
 #include "wave/wave_messages.h"
@@ -131,7 +133,7 @@ std::string interpolated_waves(const std::vector<double>& xc, const std::vector<
         const int di = corner % 2, dj = corner / 2, i = left + di, j = below + dj;
         if (wave.wv_height(i, j) < 0.001f && wave.wv_period(i, j) < 1.01f) continue;
         const double weight = std::abs((x - xc[left - di]) * (y - yc[below - dj]));
-        const double angle = (wave.wv_dir(i, j) + wave.wave_grid_angle) * wave_deg2rad;
+        const double angle = (wave.wv_dir(i, j) + wave.wave_grid_angle) * radians_per_degree;
         weights += weight;
         height += weight * wave.wv_height(i, j);
         period += weight * wave.wv_period(i, j);
@@ -140,7 +142,7 @@ std::string interpolated_waves(const std::vector<double>& xc, const std::vector<
     }
     const bool wet = weights > 0.01;
     return fixed(wet ? height / weights : 0.0, 7, 2) + fixed(wet ? period / weights : 1.0, 7, 1) +
-           fixed(wet ? std::atan2(north, east) / wave_deg2rad : 0.0, 7, 1);
+           fixed(wet ? std::atan2(north, east) / radians_per_degree : 0.0, 7, 1);
 }
 
 }  // namespace
@@ -152,7 +154,7 @@ std::size_t spectrum_lines() {
 void write_nest_spectra(wave_text_files& files) {
     const std::vector<double> xc = centres(wave.dx_in), yc = centres(wave.dy_in);
     // With waves alone the speed is 0, and the file has the direction in radians.
-    const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / wave_deg2rad;
+    const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / radians_per_degree;
     int point = int(wave.kout_cells.size());
     files.fit_nest_headers();
     for (const wave_cell cell : wave.nest_cells) {
@@ -184,8 +186,8 @@ void write_observations(wave_text_files& files) {
 
 void write_point_table() {
     constexpr int most_points = 2500;  // along each axis
-    if (!file_exists("simgrid.dat")) return;
-    text_stream in("simgrid.dat");
+    if (!file_exists(local_files::lattice)) return;
+    text_stream in(local_files::lattice);
     double x0 = 0.0, y0 = 0.0, unused = 0.0, spacing = 0.0;
     int nx = 0, ny = 0;
     if (read_free(in, x0, y0, unused) != read_status::ok || read_free(in, nx, ny, spacing) != read_status::ok)

@@ -3,6 +3,7 @@
 // steps.
 #include <cmath>
 
+#include "base/angles.h"
 #include "wave/results/wave_results.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_stamp.h"
@@ -13,10 +14,10 @@ namespace {
 
 // The direction of the weighted sum of two unit vectors; degrees.
 float mean_direction(float weight1, float degrees1, float weight2, float degrees2) {
-    const float a = degrees1 * wave_deg2rad, b = degrees2 * wave_deg2rad;
+    const float a = degrees1 * radians_per_degree, b = degrees2 * radians_per_degree;
     return std::atan2(weight1 * std::sin(a) + weight2 * std::sin(b),
                       weight1 * std::cos(a) + weight2 * std::cos(b)) /
-           wave_deg2rad;
+           radians_per_degree;
 }
 
 void spread_uniform_columns(array2<float>& height, array2<float>& period, array2<float>& direction) {

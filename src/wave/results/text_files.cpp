@@ -5,8 +5,8 @@
 #include <fstream>
 #include <utility>
 
+#include "base/files.h"
 #include "base/run_files.h"
-#include "base/text.h"
 #include "base/text_stream.h"
 #include "state/wave_state.h"
 #include "wave/wave_messages.h"

@@ -2,6 +2,7 @@
 // across the march and over the directions.
 #include "wave/transform/assembly.h"
 
+#include "base/angles.h"
 #include "wave/transform/kinematics.h"
 #include "wave/transform/march_state.h"
 #include "wave/transform/sources.h"
@@ -170,7 +171,7 @@ void close_end(const column_row& row, segment_end end, column_system& system) {
 
         const int image = mirror_sum - m;
         const float off_the_wall =
-            float(end) * (wave.dir_angle(wave.dir_first + m) - row.refl_angle * wave_deg2rad);
+            float(end) * (wave.dir_angle(wave.dir_first + m) - row.refl_angle * radians_per_degree);
         if (!wall || off_the_wall < -along_the_wall || image < 0 || image >= march.bins) continue;
         const float reflected = coupling * squared(row.refl_coef);
         if (image == m) {

@@ -1,5 +1,6 @@
 // The march of the reflected waves, from the coast to the offshore column. It takes the same column step on
 // the mirrored grid; its energy enters at the reflecting cells, and its results go into the secondary fields.
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "wave/transform/march_state.h"
@@ -73,7 +74,7 @@ void set_reflected_cell(int c, int j) {
     const float room = std::max(0.0f, energy_of(wave.tot_depth(c, j)) - energy_of(wave.wv_height_calc(c, j)));
     if (march.e_col(j) > room) scale_row_to(j, room);
     if (march.e_col(j) < wave_no_energy) return;
-    const float degrees = mean_direction(j, 1, wave.nf_calc) / wave_deg2rad;
+    const float degrees = mean_direction(j, 1, wave.nf_calc) / radians_per_degree;
     wave.wv_height2(c, j) = height_of(march.e_col(j));
     wave.wv_period2(c, j) = 1 / march.row_fpeak(j);
     wave.wv_dir2(c, j) = (degrees >= 0 ? 180 : -180) - degrees;

@@ -19,7 +19,7 @@ struct breaking_row {
 wave_breaking brk_bj(const breaking_row& row);
 wave_breaking brk_jb(const breaking_row& row);
 
-// No run calls these: before each spectrum, iwvbk is set to one of the two above.
+// No run calls these: the set-up turns iwvbk into one of the two above.
 wave_breaking brk_miche(const breaking_row& row);
 wave_breaking brk_ck(const breaking_row& row);
 wave_breaking brk_goda(const breaking_row& row);  // for every other value of iwvbk

@@ -2,6 +2,7 @@
 // swell and sea, and the running values that later columns need.
 #include <numbers>
 
+#include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "wave/transform/march_state.h"
@@ -100,7 +101,7 @@ void set_part(int j, const frequency_spectrum& spectrum, int first, int last, fl
     float height2 = 16 * std::max(m0, 0.0f), mean_period = m0 > 1e-4f ? m0 / m1 : period_without_waves;
     float theta = mean_direction(j, first, last);
     if (wave.wave_pass == second_pass) {
-        const float earlier2 = height * height, earlier_theta = degrees * wave_deg2rad;
+        const float earlier2 = height * height, earlier_theta = degrees * radians_per_degree;
         mean_period = (period * earlier2 + mean_period * height2) / (height2 + 0.01f + earlier2);
         theta = std::atan2(height2 * std::sin(theta) + earlier2 * std::sin(earlier_theta),
                            height2 * std::cos(theta) + earlier2 * std::cos(earlier_theta));
@@ -108,7 +109,7 @@ void set_part(int j, const frequency_spectrum& spectrum, int first, int last, fl
     }
     height = std::sqrt(height2);
     period = mean_period;
-    degrees = theta / wave_deg2rad;
+    degrees = theta / radians_per_degree;
 }
 
 void set_swell_and_sea(int c, int j, const frequency_spectrum& spectrum) {
@@ -153,7 +154,7 @@ void set_cell(int c, int j) {
     march.row_wind_dir(j) =
         wave.wind_found ? std::atan2(wave.wind_v(c, j), wave.wind_u(c, j)) : wave.wind_dir;
     wave.wv_period(c, j) = period;
-    wave.wv_dir(c, j) = theta / wave_deg2rad;
+    wave.wv_dir(c, j) = theta / radians_per_degree;
     wave.wv_wavenum(c, j) = wet ? march.kwave(j, spectrum.peak)[direction_bin(theta)] : 0.0f;
     if (wave.wave_pass == first_pass) {
         wave.wv_period2(c, j) = period;

@@ -1,6 +1,8 @@
 // Operations on the spectrum of one row of the column in hand.
 #include "wave/transform/march_state.h"
 
+#include "base/angles.h"
+
 namespace kor {
 
 void column_bins::copy_row(int from, int to) {
@@ -15,7 +17,7 @@ int direction_bin(float theta) {
 
 int mirror_shift(float wall_degrees) {
     constexpr float rounding = 1.00001f;  // twice 30 degrees are twelve bins of 5, not just under twelve
-    return int(2 * wall_degrees * wave_deg2rad / wave.dtheta * rounding);
+    return int(2 * wall_degrees * radians_per_degree / wave.dtheta * rounding);
 }
 
 void scale_spectrum(int row, float factor) {

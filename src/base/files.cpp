@@ -1,0 +1,42 @@
+#include "base/files.h"
+
+#include <algorithm>
+
+#include "base/run_files.h"
+#include "base/text.h"
+
+namespace kor {
+
+path_parts fileparts(std::string_view path) {
+    path = path.substr(0, trimlen(path));
+    path_parts parts;
+    const std::size_t name_start = path.find_last_of("/\\") + 1;
+    parts.folder = path.substr(0, name_start);
+    const std::string_view name = path.substr(name_start);
+    const std::size_t dot = name.rfind('.');
+    parts.name = name.substr(0, dot);
+    if (dot != std::string_view::npos) parts.extension = name.substr(dot + 1);
+    return parts;
+}
+
+std::string filepath(std::string_view path) { return fileparts(path).folder; }
+std::string fileext(std::string_view path) { return fileparts(path).extension; }
+
+std::filesystem::path system_path(std::string_view name) {
+    std::string path = trimmed(name);
+    std::replace(path.begin(), path.end(), '\\', '/');
+    return path;
+}
+
+bool file_exists(std::string_view name) {
+    std::error_code ignored;
+    return std::filesystem::is_regular_file(system_path(name), ignored);
+}
+
+void file_delete(std::string_view name) {
+    note_output(name);
+    std::error_code ignored;
+    std::filesystem::remove(system_path(name), ignored);
+}
+
+}  // namespace kor

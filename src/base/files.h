@@ -1,0 +1,24 @@
+// File names: taking them apart, and the one place where a name meets the system.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+namespace kor {
+
+struct path_parts {
+    std::string folder;     // with its trailing separator, so that folder + name joins again
+    std::string name;       // without extension
+    std::string extension;  // without its dot
+};
+path_parts fileparts(std::string_view path);
+std::string filepath(std::string_view path);
+std::string fileext(std::string_view path);
+
+// The name under which the system knows a file: trailing blanks cut, backslashes turned into slashes.
+std::filesystem::path system_path(std::string_view name);
+bool file_exists(std::string_view name);
+void file_delete(std::string_view name);
+
+}  // namespace kor
