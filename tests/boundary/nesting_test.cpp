@@ -21,13 +21,15 @@ namespace {
 
 struct control_case {
     const char* cards;
-    std::function<void(const bnd_parent_rec& parent, double start_day, const std::string& folder)> check;
+    std::function<void(const bnd_parent_rec& parent, std::optional<double> start_day,
+                       const std::string& folder)>
+        check;
 };
 
 TEST(ParentControl, CardsDescribeTheParent) {
     const control_case cases[] = {
         {"GRID_FILE grid.h5\nSTARTING_DATE_TIME 2005-05-03 06:00:00\n",
-         [](const auto& parent, double start_day, const std::string& folder) {
+         [](const auto& parent, std::optional<double> start_day, const std::string& folder) {
              EXPECT_EQ(parent.grid_file, folder + "grid.h5");
              EXPECT_EQ(parent.origin_x, 0.0f);
              EXPECT_EQ(parent.par_angle, 0.0f);
@@ -39,7 +41,7 @@ TEST(ParentControl, CardsDescribeTheParent) {
          }},
         {"TELESCOPING bay.tel\nGRID_FILE grid.h5\nGRID_ANGLE 30\nGRID_ORIGIN_X 2 km\nGRID_ORIGIN_Y -7\n"
          "SIMULATION_LABEL Bay\nANY_OTHER_CARD 5\nSTARTING_JDATE 05123\nSTARTING_JDATE_HOUR 6\n",
-         [](const auto& parent, double start_day, const std::string& folder) {
+         [](const auto& parent, std::optional<double> start_day, const std::string& folder) {
              EXPECT_EQ(parent.grid_file, folder + "bay.tel");
              EXPECT_TRUE(parent.telescoping);
              EXPECT_EQ(parent.par_angle, 330.0f);
@@ -49,7 +51,7 @@ TEST(ParentControl, CardsDescribeTheParent) {
              EXPECT_EQ(start_day, cal2realday({2005, 5, 3, 6}));
          }},
         {"STARTING_JDATE 99032\nWSE_OUT_FILE other.h5\nGRID_CELL_TYPES \"Grid/PROPERTIES/CellTypes\"\n",
-         [](const auto& parent, double start_day, const std::string& folder) {
+         [](const auto& parent, std::optional<double> start_day, const std::string& folder) {
              EXPECT_EQ(parent.wse_sol_file, folder + "other.h5");
              EXPECT_EQ(parent.celltypes_path, "Grid/PROPERTIES/CellTypes");
              EXPECT_EQ(start_day, cal2realday({1999, 2, 1}));
@@ -57,15 +59,15 @@ TEST(ParentControl, CardsDescribeTheParent) {
         {"!OLD_BEGIN\nGRID_FILE grid.h5\n!OLD_END\nBOUNDARY_BEGIN\n!WSE_END\n!VEL_END\nPARENT_BEGIN\n"
          "GRID_FILE sea.h5\nHORIZONTAL_PROJECTION_BEGIN\n"
          "DATUM NAD83\nHORIZONTAL_PROJECTION_END\nPARENT_END\nBOUNDARY_END\nANY_BEGIN\nGRID_ANGLE 30\n",
-         [](const auto& parent, double, const std::string& folder) {  // nested itself
+         [](const auto& parent, std::optional<double>, const std::string& folder) {  // nested itself
              EXPECT_EQ(parent.grid_file, folder + "grid.h5");
              EXPECT_EQ(parent.par_proj.horizontal_datum, int(datum_local));
              EXPECT_EQ(parent.par_angle, 330.0f);
          }},
         {"GLOBAL_WATER_LEVEL_OUTPUT never_written.h5\n",
-         [](const auto& parent, double start_day, const std::string& folder) {
+         [](const auto& parent, std::optional<double> start_day, const std::string& folder) {
              EXPECT_EQ(parent.wse_sol_file, folder + "bay_sol.h5");
-             EXPECT_EQ(start_day, -999.0);
+             EXPECT_FALSE(start_day);
          }},
     };
     grid = {};
@@ -75,7 +77,7 @@ TEST(ParentControl, CardsDescribeTheParent) {
         folder.write("other.h5", "");
         bnd_parent_rec parent;
         parent.control_file = folder.write("bay.korcards", test.cards);
-        const double start_day = nest_read_control(parent);
+        const std::optional<double> start_day = nest_read_control(parent);
         test.check(parent, start_day, folder.file(""));
     }
 }

@@ -41,7 +41,7 @@ TEST(BoundarySetup, DischargesFlowStraightIn) {
     bound_default();
     on_string(bnd.flux.emplace_back(), "any.2dm", 1, 2).flux_kind = flux_constant;
     bound_init();
-    EXPECT_NEAR(bnd.flux[0].inflow_dir, 90.0f - 360.0f, 1e-3f);
+    EXPECT_NEAR(*bnd.flux[0].inflow_dir, 90.0f - 360.0f, 1e-3f);
 }
 
 TEST(BoundarySetup, LevelsSlopeFromTheMiddleCell) {

@@ -67,7 +67,8 @@ TEST_P(TurnedGrids, TheSeaGoesOnAroundTheFlowGrid) {
 // along a march fades within the extrapolation distance. Beyond walls it stays.
 TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
     for (const bool open : {true, false}) {
-        bnd_cellstring_rec all_cells{.ncells = open ? grid.ncells : 0};
+        bnd_cellstring_rec all_cells;
+        all_cells.ncells = open ? grid.ncells : 0;
         all_cells.cells.alloc(grid.ncells);
         std::iota(all_cells.cells.begin(), all_cells.cells.end(), 1);
         bnd.cellstrings = {all_cells};

@@ -1,6 +1,7 @@
 // The text series of observation cells and save points.
 #include <sstream>
 
+#include "base/text.h"
 #include "output_fixture.h"
 
 namespace kor {

@@ -2,6 +2,7 @@
 // one of them damaged; that shows here, before hours of computing and with the file's name.
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_files.h"

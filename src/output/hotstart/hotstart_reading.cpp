@@ -1,5 +1,6 @@
 // Reads the state that a run starts from: one that an earlier run has saved, or one that a user has prepared
 // in the same layout. What the file does not hold stays as the initialisation has made it.
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_files.h"

@@ -2,6 +2,7 @@
 // place of the last one only when it is whole, so that a run may be killed at any time.
 #include <filesystem>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/interruption.h"
 #include "base/messages.h"

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
