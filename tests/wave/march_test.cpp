@@ -171,6 +171,18 @@ TEST(march, a_side_wall_feeds_the_mirrored_bin) {
         }
 }
 
+// Refraction turns the waves to the side until they hardly advance.
+TEST(march, a_bed_that_slopes_to_the_side_does_not_swell_the_waves) {
+    for (const int rows : {2, 24}) {
+        lay_wave_basin({.ni = 300,
+                        .nj = rows,
+                        .depth = [&](int, int j) { return 2 + 10 * float(j) / float(rows); },
+                        .frequencies = {0.08f}});
+        march_basin();
+        EXPECT_LT(std::ranges::max(wave.wv_height_calc), 2.5f) << rows;
+    }
+}
+
 TEST(march, a_wall_ahead_sends_waves_back_and_leaves_the_forward_results) {
     const wave_basin basin{.ni = 41,
                            .depth = [](int i, int) { return i > 35 ? -1.0f : 10.0f; },

@@ -126,6 +126,22 @@ class row_equations {
             rhs[m] = fed * (inflow + smoothing) * act[m];
         }
         lower_bin[0] = upper_bin[march.bins - 1] = 0;
+        if (row_.code == cell_side && !interior) balance_side_inflow(lower, upper, below, above);
+    }
+
+    // Through a side of the grid comes what leaves the row by its other face. Waves like the row's own, but
+    // over deeper water, would bring more than that and grow from column to column.
+    void balance_side_inflow(const corner_pair& lower, const corner_pair& upper, float* below,
+                             float* above) const {
+        for (int m = 0; m < lanes_; ++m) {
+            const auto crossing = [&](const corner_pair& face, float v) {
+                return (march.centres.sin[m] * (face.left.cg[m] + face.right.cg[m]) / 2 + v) / row_.dy;
+            };
+            const float through_lower = crossing(lower, v_.below()),
+                        through_upper = crossing(upper, v_.above());
+            if (j_ == segment_.js) below[m] += larger(through_lower, 0.0f) - larger(through_upper, 0.0f);
+            if (j_ == segment_.je) above[m] += smaller(through_lower, 0.0f) - smaller(through_upper, 0.0f);
+        }
     }
 
     const column_segment& segment_;
