@@ -31,13 +31,10 @@ float plain_flux(const flow_face& f) {
     return face_flux(f, f.mean(flow.uhat), f.mean(flow.vhat), f.mean(flow.dcoef), plain_difference(f));
 }
 
-// On skewed faces between active cells of a telescoping grid the values of both are carried to the normal
-// through the middle first. On a mesh only the levels are: velocities that follow their gradients there feed
-// energy from the slopes into the fluxes, and jets grow in short steps.
+// On skewed faces between active cells the values of both are carried to the normal through the middle first.
 
 float skewed_mean(const flow_face& f, const cell_array<float>& phi, const cell_array<float>& dx,
                   const cell_array<float>& dy) {
-    if (grid.ncells_mesh > 0) return f.mean(phi);
     const float w = f.weight();
     return f.mean(phi) + (1.0f - w) * step_to_middle(f.k, f.i, dx, dy) + w * step_to_middle(f.b, f.n, dx, dy);
 }
@@ -55,10 +52,7 @@ float skewed_difference(const flow_face& f) {
 
 float skewed_flux(const flow_face& f) {
     const flow_state& s = flow;
-    if (f.n > grid.ncells) {
-        const float depths = grid.ncells_mesh > 0 ? s.h(f.i) / s.hk(f.k, f.i) : 1.0f;
-        return face_flux(f, s.uhat(f.i), s.vhat(f.i), s.dcoef(f.i) * depths, plain_difference(f));
-    }
+    if (f.n > grid.ncells) return plain_flux(f);
     return face_flux(f, skewed_mean(f, s.uhat, s.duhatx, s.duhaty),
                      skewed_mean(f, s.vhat, s.dvhatx, s.dvhaty), skewed_dcoef(f), skewed_difference(f));
 }
@@ -109,10 +103,9 @@ void set_plain_and_skewed_faces() {
 void flow_imp_flux_noskew() { set_plain_faces<plain_flux>(); }
 
 void flow_imp_flux_skew() {
-    if (grid.njoint_cells == 0 && grid.ncells_mesh == 0) return flow_imp_flux_noskew();
-    if (grid.njoint_cells > 0)
-        der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.uhat, flow.vhat, flow.duhatx, flow.duhaty,
-                         flow.dvhatx, flow.dvhaty);
+    if (grid.njoint_cells == 0) return flow_imp_flux_noskew();
+    der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.uhat, flow.vhat, flow.duhatx, flow.duhaty,
+                     flow.dvhatx, flow.dvhaty);
     set_plain_and_skewed_faces<plain_flux, skewed_flux>();
 }
 

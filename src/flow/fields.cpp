@@ -7,14 +7,10 @@
 #include "flow/flow.h"
 #include "numerics/gradients/derivatives.h"
 #include "numerics/gradients/mesh_surface.h"
-#include "structures/structures.h"
 
 namespace kor {
 
 namespace {
-
-// At the edge of a rubble mound, the only structure with faces on a mesh, the slope changes abruptly.
-bool is_one_slope(int i, int n) { return n > grid.ncells || struct_has_cell(i) == struct_has_cell(n); }
 
 // Face depths and the pressure gradient
 void use_face_pressures() {
@@ -36,7 +32,7 @@ void find_velocity_gradients() {
 void flow_grad_interp() {
     find_velocity_gradients();
     if (grid.ncells_mesh > 0) {
-        mesh_surface_on_faces(flow.p, is_one_slope, flow.pk);
+        mesh_surface_on_faces(flow.p, flow.pk);
     } else {
         if (der.der_limiter > 0) der_limit(flow.p, der.der_limiter, flow.dpx, flow.dpy);
         interp_scal_cell2face(flow.p, face_from_wet, flow.pk, flow.dpx, flow.dpy);

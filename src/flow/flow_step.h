@@ -36,6 +36,8 @@ void flow_conv_check();                         // sets solver.solver_status
 // correction.
 void flow_imp_flux_noskew();
 void flow_imp_flux_skew();
+void flow_imp_flux_mesh();  // the skewed faces of a mesh; with the correction's gradient from
+                            // mesh_surface_gradient
 
 // The same with velocity and pressure gradient interpolated apart. No run calls these.
 void flow_imp_flux_noskew_rc();

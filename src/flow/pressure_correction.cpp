@@ -11,6 +11,7 @@
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "numerics/gradients/derivatives.h"
+#include "numerics/gradients/mesh_surface.h"
 #include "solvers/solver_def.h"
 
 namespace kor {
@@ -34,13 +35,19 @@ void find_pseudo_velocities() {
     }
 }
 
+// What the correction's gradient adds to its difference across a face between cells of different size. On a
+// mesh the fluxes of the next iteration see to it.
+float skewness_of_correction(int k, int i) {
+    return grid.ncells_mesh > 0 ? 0.0f : skewness(k, i, flow.dppx, flow.dppy);
+}
+
 // What the last correction's gradient lets through the skewed faces of a cell; a fifth of that correction is
 // where the next solution starts.
 float skewness_source(int i) {
     float sum = 0.0f;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
         if (flow.iwet(i) != 0 && flow.iwet(grid.cell2cell(k, i)) != 0)
-            sum += flow.acoef(k, i) * skewness(k, i, flow.dppx, flow.dppy);
+            sum += flow.acoef(k, i) * skewness_of_correction(k, i);
     return 0.2f * sum;
 }
 
@@ -64,10 +71,12 @@ void find_imbalance() {
 
 void coefsourcesink_pp() {
     find_pseudo_velocities();
-    if (timing.skewness_correction)
-        flow_imp_flux_skew();
-    else
+    if (!timing.skewness_correction)
         flow_imp_flux_noskew();
+    else if (grid.ncells_mesh > 0)
+        flow_imp_flux_mesh();
+    else
+        flow_imp_flux_skew();
     flux_bnd_update();
     find_imbalance();
 }
@@ -109,7 +118,10 @@ void copy_levels_to_dummy_cells() {
 
 void pvfc() {
     close_given_faces();
-    der_grad_eval(der_stencil_wet, der.der_limiter, flow.pp, flow.dppx, flow.dppy);
+    if (grid.ncells_mesh > 0)
+        mesh_surface_gradient(flow.pp, flow.dppx, flow.dppy);
+    else
+        der_grad_eval(der_stencil_wet, der.der_limiter, flow.pp, flow.dppx, flow.dppy);
 
     const auto with_difference = [](auto difference) {
         return [difference](int i) {
@@ -125,7 +137,7 @@ void pvfc() {
     };
     const auto plain = [](const flow_face& f) { return flow.pp(f.n) - flow.pp(f.i); };
     const auto skewed = [plain](const flow_face& f) {
-        return plain(f) + (f.n <= grid.ncells ? skewness(f.k, f.i, flow.dppx, flow.dppy) : 0.0f);
+        return plain(f) + (f.n <= grid.ncells ? skewness_of_correction(f.k, f.i) : 0.0f);
     };
 #pragma omp parallel
     {

@@ -6,6 +6,7 @@
 #include "base/card_choices.h"
 #include "base/text.h"
 #include "boundary/setup/boundary_block.h"
+#include "numerics/gradients/mesh_surface.h"
 #include "structures/struct_state.h"
 
 namespace kor {
@@ -181,7 +182,10 @@ void read_mound(text_stream& cards) {
 
 }  // namespace
 
-void struct_default() { structures = struct_state{}; }
+void struct_default() {
+    structures = struct_state{};
+    mesh_planes_end_at(structures.is_structure);
+}
 
 bool struct_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {

@@ -5,6 +5,7 @@
 #include "boundary/boundary_faces.h"
 #include "boundary/setup/boundary_strings.h"
 #include "grid/grid.h"
+#include "numerics/gradients/mesh_surface.h"
 #include "structures/struct_state.h"
 
 namespace kor {
@@ -135,6 +136,7 @@ void struct_init() {
     }
     place_barriers(owner);
     find_mound_edges();
+    mesh_planes_end_at(structures.is_structure);
 }
 
 }  // namespace kor

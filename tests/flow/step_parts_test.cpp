@@ -1,7 +1,9 @@
 // The parts of a flow step, each against values worked out by hand or a flow that it must reproduce.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <random>
 
 #include "flow/flow.h"
 #include "flow/flow_step.h"
@@ -205,6 +207,45 @@ TEST(FaceFluxes, AreThoseOfAUniformFlowOnEveryGrid) {
         for (int i = 1; i <= grid.ncells; ++i)
             for (int k = 1; inside(i) && k <= grid.ncface(i); ++k)
                 ASSERT_NEAR(flow.flux(k, i), flux(k, i), 0.005f * flow.hk(k, i) * grid.ds(k, i)) << kind;
+    }
+}
+
+// Levels push the velocities, and the fluxes take from the levels exactly what that gives; else water over an
+// uneven bed would swing up by itself. What flows of itself from level to level can only take more.
+TEST(FaceFluxes, TakeFromTheLevelsWhatTheVelocitiesGainOnAnIrregularMesh) {
+    std::mt19937 random(5);
+    const auto noise = [&] { return float(random()) / float(random.max()) - 0.5f; };
+    make_irregular_mesh(10, 10, 2,
+                        {.depth = [&](double x, double) { return 2.5 + 4.0 * noise() - x / 30.0; }});
+    flow_run run(10.0f);
+    flow.water_ponding = true;
+    run.start([](double, double) { return 0.0; });
+    ASSERT_GT(std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 0), 10);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        flow.p(i) = noise();
+        flow.u(i) = flow.iwet(i) * noise();
+        flow.v(i) = flow.iwet(i) * noise();
+    }
+    copy_levels_to_dummy_cells();
+    flow_grad_interp();
+    // How easily the velocities follow the levels decides on the rest.
+    for (const float inertia : {1e20f, 1.0f}) {
+        flow.acoef.fill(0.0f);
+        for (int i = 1; i <= grid.ncells; ++i) flow.sp(i) = -inertia * grid.areap(i);
+        coefsourcesink_pp();
+        double from_levels = 0.0, gained = 0.0, outflow = 0.0;
+        for (int i = 1; i <= grid.ncells; ++i) {
+            for (int k = 1; k <= grid.ncface(i); ++k) {
+                from_levels += double(flow.p(i)) * flow.flux(k, i);
+                outflow += flow.flux(k, i);
+            }
+            gained -= double(flow.h(i)) * grid.areap(i) * (flow.u(i) * flow.dpx(i) + flow.v(i) * flow.dpy(i));
+        }
+        if (inertia > 1.0f)
+            EXPECT_NEAR(from_levels, gained, 1e-4 * std::abs(gained));
+        else
+            EXPECT_GT(from_levels, gained + 10.0);
+        EXPECT_NEAR(outflow, 0.0, 1e-3);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "base/card_values.h"
 #include "base/messages.h"
 #include "numerics/gradients/gradient_stencils.h"
+#include "numerics/gradients/mesh_surface.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
 
@@ -181,6 +182,7 @@ void der_init() {
     der_alloc();
     build(der_stencil_all);
     build(der_stencil_wet);
+    if (grid.ncells_mesh > 0) mesh_planes_update();
     iwet_built = flow.iwet;
     if (!has_stencils(der.der_method))
         diag_print_warning("No gradient stencils for spatial derivative method " +
@@ -196,6 +198,7 @@ void der_update() {
     for (int i = 1; i <= grid.ncells; ++i)
         if (is_near_change(i)) der_list.push_back(i);
     build(der_stencil_wet);
+    if (grid.ncells_mesh > 0) mesh_planes_update();
     std::copy(flow.iwet.begin(), flow.iwet.end(), iwet_built.begin());
 }
 

@@ -2,122 +2,177 @@
 
 #include <algorithm>
 #include <tuple>
-#include <utility>
 
 #include "numerics/gradients/derivatives.h"
 #include "numerics/interpolation/interpolation.h"
+#include "state/boundary_state.h"
 #include "state/flow_state.h"
-#include "state/grid_def.h"
 
 namespace kor {
 
 namespace {
 
-// Dry neighbours say nothing of the slope of the water, and neither does a dummy cell that repeats the level
-// of cell i, as behind a given discharge. The air pressure follows the water in this: else the two would not
-// balance.
-bool shows_slope(int i, int n) { return flow.iwet(n) != 0 && (n <= grid.ncells || flow.p(n) != flow.p(i)); }
+struct plane_weight {
+    float x = 0.0f, y = 0.0f;
 
-template <class F>
-void for_neighbours_on_surface(int i, surface_test is_one_surface, F f) {
-    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
-        if (const int n = grid.cell2cell(k, i); shows_slope(i, n) && is_one_surface(i, n)) f(n);
-}
-
-// The plane through the value of one cell that fits those of others best, by least squares of the slopes
-// towards them.
-class fitted_plane {
-  public:
-    fitted_plane(const cell_array<float>& phi, int i) : phi_(phi), i_(i) {}
-
-    void add(int n) {
-        const float x = grid.xrel(n) - grid.xrel(i_), y = grid.yrel(n) - grid.yrel(i_);
-        const float weight = 1.0f / (x * x + y * y), rise = phi_(n) - phi_(i_);
-        xx_ += weight * x * x;
-        xy_ += weight * x * y;
-        yy_ += weight * y * y;
-        cx_ += weight * x * rise;
-        cy_ += weight * y * rise;
-    }
-
-    // What cells on one line leave open, the slope across that line, is taken as 0.
-    std::pair<float, float> gradient() const {
-        const float det = xx_ * yy_ - xy_ * xy_, trace = xx_ + yy_;
-        if (det > least_spread * trace * trace)
-            return {(yy_ * cx_ - xy_ * cy_) / det, (xx_ * cy_ - xy_ * cx_) / det};
-        const float cells = std::max(trace, 1.0f);  // each adds 1 to the trace
-        return {cx_ / cells, cy_ / cells};
-    }
-
-  private:
-    // Determinant over the trace squared: 0.25 for cells all around, this for two that lie 27 degrees off a
-    // line.
-    static constexpr float least_spread = 0.05f;
-
-    const cell_array<float>& phi_;
-    int i_;
-    float xx_ = 0.0f, xy_ = 0.0f, yy_ = 0.0f, cx_ = 0.0f, cy_ = 0.0f;
+    float dot(const cell_vectors& v, int i) const { return x * v.x(i) + y * v.y(i); }
 };
 
-// A wet cell takes the plane through its neighbours and theirs. Its own are too few: the two of a triangle at
-// a wall often lie nearly on one line with it, and a plane through them turns the least unevenness of the
-// surface into a steep slope and a jet.
-void fit_planes(const cell_array<float>& phi, surface_test is_one_surface, cell_array<float>& slope_x,
-                cell_array<float>& slope_y) {
+// The slope of cell i is the sum, over its faces k, of
+//     across(k, i) times the rise of phi to the neighbour n behind the face
+//     and, over the faces l of n, beyond(l, k, i) times the rise from n to the cell behind them.
+// Its neighbours alone would be too few: the two of a triangle at a wall often lie nearly on one line with
+// it, and a plane through them turns the least unevenness of the surface into a steep slope and a jet.
+array2<plane_weight> across;
+array3<plane_weight> beyond;       // 0 for cell i itself
+array2<int> crosses;               // (k, i), 0 or 1
+cell_array<bool> structure_cells;  // empty without any
+bool is_structure(int i) { return i <= structure_cells.extent() && structure_cells(i); }
+
+void fit_arrays_to_grid() {
+    const int faces = grid.ncfacemax, cells = grid.ncells_total;
+    if (crosses.extent(1) == faces && crosses.extent(2) == cells) return;
+    crosses.alloc(faces, cells);
+    across.alloc(faces, cells);
+    beyond.alloc(faces, faces, cells);
+}
+
+void find_crossed_faces() {
 #pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i) {
-        slope_x(i) = slope_y(i) = 0.0f;
-        if (flow.iwet(i) == 0) continue;
-        fitted_plane plane(phi, i);
-        for_neighbours_on_surface(i, is_one_surface, [&](int n) {
-            plane.add(n);
-            for_neighbours_on_surface(n, is_one_surface, [&](int beyond) {
-                if (beyond != i) plane.add(beyond);
-            });
-        });
-        std::tie(slope_x(i), slope_y(i)) = plane.gradient();
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k) {
+            const int n = grid.cell2cell(k, i);
+            crosses(k, i) = flow.iwet(i) != 0 && flow.iwet(n) != 0 &&
+                            (n > grid.ncells || is_structure(i) == is_structure(n));
+        }
+    for (const auto& boundary : bnd.flux)
+        for (int j = 1; j <= boundary.ncells; ++j) crosses(boundary.faces(j), boundary.cells(j)) = 0;
+}
+
+// Calls f(m, weight) for each cell m that the plane of cell i is fitted to.
+template <class F>
+void for_cells_of_plane(int i, F f) {
+    for (int k = 1; k <= grid.ncface(i); ++k) {
+        if (crosses(k, i) == 0) continue;
+        const int n = grid.cell2cell(k, i);
+        f(n, across(k, i));
+        if (n > grid.ncells) continue;
+        for (int l = 1; l <= grid.ncface(n); ++l)
+            if (const int m = grid.cell2cell(l, n); crosses(l, n) != 0 && m != i) f(m, beyond(l, k, i));
     }
 }
 
-// Work arrays, kept between calls: the time step allocates nothing.
-void fit_to_grid(cell_array<float>& values) {
-    if (values.extent() != grid.ncells_total) values.alloc(grid.ncells_total);
+// Least squares of the slopes towards the cells around.
+void fit_plane(int i) {
+    for (int k = 1; k <= grid.ncfacemax; ++k) {
+        across(k, i) = {};
+        for (int l = 1; l <= grid.ncfacemax; ++l) beyond(l, k, i) = {};
+    }
+    float xx = 0.0f, xy = 0.0f, yy = 0.0f;
+    for_cells_of_plane(i, [&](int m, plane_weight& weight) {
+        const float x = grid.xrel(m) - grid.xrel(i), y = grid.yrel(m) - grid.yrel(i), r2 = x * x + y * y;
+        weight = {x / r2, y / r2};
+        xx += x * x / r2;
+        xy += x * y / r2;
+        yy += y * y / r2;
+    });
+    // Determinant over the trace squared: 0.25 for cells all around, 0.05 for two that lie 27 degrees off a
+    // line. What cells on one line leave open, the slope across that line, is taken as 0.
+    const float det = xx * yy - xy * xy, trace = xx + yy;
+    if (det > 0.05f * trace * trace) {
+        xx /= det, xy /= det, yy /= det;
+    } else {
+        xx = yy = 1.0f / std::max(trace, 1.0f);  // each cell adds 1 to the trace
+        xy = 0.0f;
+    }
+    for_cells_of_plane(i, [&](int, plane_weight& weight) {
+        weight = {yy * weight.x - xy * weight.y, xx * weight.y - xy * weight.x};
+    });
+    // The way to the farther cells leads across the neighbour.
+    for (int k = 1; k <= grid.ncfacemax; ++k)
+        for (int l = 1; l <= grid.ncfacemax; ++l) {
+            across(k, i).x += beyond(l, k, i).x;
+            across(k, i).y += beyond(l, k, i).y;
+        }
 }
 
 }  // namespace
 
-void mesh_surface_on_faces(const cell_array<float>& phi, surface_test is_one_surface,
-                           face_array<float>& phik) {
+void mesh_planes_end_at(const cell_array<bool>& is_structure) { structure_cells = is_structure; }
+
+void mesh_planes_update() {
+    fit_arrays_to_grid();
+    find_crossed_faces();
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) fit_plane(i);
+}
+
+bool mesh_plane_crosses(int k, int i) { return crosses(k, i) != 0; }
+
+void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes) {
+    slopes.fit_to_grid();
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        float x = 0.0f, y = 0.0f;
+        const auto add = [&](const plane_weight& weight, float rise) {
+            x += weight.x * rise;
+            y += weight.y * rise;
+        };
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            if (crosses(k, i) == 0) continue;
+            const int n = grid.cell2cell(k, i);
+            add(across(k, i), phi(n) - phi(i));
+            if (n > grid.ncells) continue;
+            for (int l = 1, others = grid.ncface(n); l <= others; ++l)
+                add(beyond(l, k, i), phi(grid.cell2cell(l, n)) - phi(n));
+        }
+        slopes.x(i) = x;
+        slopes.y(i) = y;
+    }
+    if (der.der_limiter > 0) der_limit(phi, der.der_limiter, slopes.x, slopes.y);
+}
+
+namespace {
+
+// The part of the cells on this side of the face: cell i, and its other neighbours, whose planes reach the
+// cell behind the face by way of cell i.
+float transposed_from(const cell_vectors& moments, int k, int i) {
+    float sum = across(k, i).dot(moments, i);
+    for (int l = 1, faces = grid.ncface(i); l <= faces; ++l)
+        if (const int m = grid.cell2cell(l, i); l != k && m <= grid.ncells)
+            sum += beyond(k, grid.cell_from_cell(l, i), m).dot(moments, m);
+    return sum;
+}
+
+}  // namespace
+
+float mesh_slopes_transposed(const cell_vectors& moments, int k, int i) {
+    if (crosses(k, i) == 0) return 0.0f;
+    const int n = grid.cell2cell(k, i);
+    const float other_side = n > grid.ncells ? 0.0f : transposed_from(moments, grid.cell_from_cell(k, i), n);
+    return transposed_from(moments, k, i) - other_side;
+}
+
+void mesh_surface_on_faces(const cell_array<float>& phi, face_array<float>& phik) {
     if (!timing.skewness_correction) return interp_scal_cell2face(phi, face_from_wet, phik);
 
-    static cell_array<float> slope_x, slope_y;
-    fit_to_grid(slope_x);
-    fit_to_grid(slope_y);
-    fit_planes(phi, is_one_surface, slope_x, slope_y);
-    if (der.der_limiter > 0) der_limit(phi, der.der_limiter, slope_x, slope_y);
-
-    // The plane of cell i in the middle of its face k, and at the centre's distance along the face from
-    // there.
-    const auto at_middle = [&](int k, int i) {
-        return phi(i) + slope_x(i) * grid.rx(k, i) + slope_y(i) * grid.ry(k, i);
-    };
-    const auto beside_middle = [&](int k, int i) {
-        return phi(i) + slope_x(i) * grid.rpx(k, i) + slope_y(i) * grid.rpy(k, i);
-    };
+    static cell_vectors slopes;
+    mesh_slopes(phi, slopes);
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
         for (int j = 1, faces = grid.nfaceown(i); j <= faces; ++j) {
             const int k = grid.kfaceown(j, i), n = grid.cell2cell(k, i), b = grid.cell_from_cell(k, i);
-            const float w = face_interp_weight(k, i);
+            const bool wet = flow.iwet(i) != 0, wet_n = flow.iwet(n) != 0;
             float value = 0.5f * (phi(i) + phi(n));  // between dry cells
-            if (flow.iwet(i) == 0) {
-                if (flow.iwet(n) != 0) value = at_middle(b, n);
-            } else if (!shows_slope(i, n)) {
-                value = at_middle(k, i);
-            } else if (n > grid.ncells) {  // the mirror image of cell i, with a level of its own
-                value = beside_middle(k, i) + w * (phi(n) - phi(i));
-            } else {
-                value = (1.0f - w) * beside_middle(k, i) + w * beside_middle(b, n);
+            if (crosses(k, i) != 0 || (wet && wet_n && n <= grid.ncells)) {
+                // A dummy cell is the mirror image of its cell: the same slope along the face.
+                const float w = face_interp_weight(k, i), own = slopes.along_face(k, i);
+                const float other = n > grid.ncells ? own : slopes.along_face(b, n);
+                value = phi(i) + own + w * (phi(n) - phi(i) + other - own);
+            } else if (wet) {
+                value = phi(i) + slopes.to_middle(k, i);
+            } else if (wet_n) {
+                value = phi(n) + slopes.to_middle(b, n);
             }
             phik(k, i) = phik(b, n) = value;
         }
@@ -126,10 +181,9 @@ void mesh_surface_on_faces(const cell_array<float>& phi, surface_test is_one_sur
 void mesh_surface_gradient(const cell_array<float>& phi, cell_array<float>& dphidx,
                            cell_array<float>& dphidy) {
     static face_array<float> phik;
-    if (phik.extent(2) != grid.ncells_total || phik.extent(1) != grid.ncfacemax)
+    if (phik.extent(1) != grid.ncfacemax || phik.extent(2) != grid.ncells_total)
         phik.alloc(grid.ncfacemax, grid.ncells_total);
-    mesh_surface_on_faces(
-        phi, [](int, int) { return true; }, phik);
+    mesh_surface_on_faces(phi, phik);
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) std::tie(dphidx(i), dphidy(i)) = der_grad_from_faces(i, phi, phik);
 }

@@ -1,20 +1,54 @@
-// The slope of a surface on a mesh: the water's, and that of the air pressure, which the water balances.
-// Planes through the cells' neighbourhood carry the values to the middles of the faces, and the sum over the
-// faces gives the gradient: exactly, in every cell, where the surface is plane.
+// The slope of a surface on a mesh: the water's, and that of the air pressure, which the water balances. Each
+// cell has a plane through its value, fitted to its surroundings, that leads from the centre to the middles
+// of the faces; the sum over the faces then gives the gradient: exactly, in every cell, where the surface is
+// plane.
 #pragma once
 
 #include "base/array.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
-// Whether neighbours belong to one surface; the planes do not reach across other faces.
-using surface_test = bool (*)(int i, int n);
+// Two components for each active cell; dummy cells hold 0.
+struct cell_vectors {
+    cell_array<float> x, y;
 
-// The values on the faces. With the skewness correction switched off they are those between the centres.
-void mesh_surface_on_faces(const cell_array<float>& phi, surface_test is_one_surface,
-                           face_array<float>& phik);
+    void fit_to_grid() {
+        if (x.extent() == grid.ncells_total) return;
+        x.alloc(grid.ncells_total);
+        y.alloc(grid.ncells_total);
+    }
+    // Of a slope: what it adds on the way from the centre of cell i to the middle of its face k, and on the
+    // part of that way along the face
+    float to_middle(int k, int i) const { return x(i) * grid.rx(k, i) + y(i) * grid.ry(k, i); }
+    float along_face(int k, int i) const { return x(i) * grid.rpx(k, i) + y(i) * grid.rpy(k, i); }
+};
 
-// The gradient of a surface without breaks, in the active cells.
+// The level jumps at the edge of a structure: no plane reaches across it. For struct_init, before the first
+// update.
+void mesh_planes_end_at(const cell_array<bool>& is_structure);
+
+// Weighs the surroundings of every cell anew; der_init and der_update do so when cells have become wet or
+// dry.
+void mesh_planes_update();
+
+// Whether a plane reaches across face k of cell i: not to dry cells, and not to a dummy cell without a value
+// of its own, as behind a given discharge.
+bool mesh_plane_crosses(int k, int i);
+
+// The slopes of the cells' planes.
+void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes);
+
+// Their transpose. Whatever phi and moments are, the sum of moment times slope over all cells is that of
+// mesh_slopes_transposed(moments, k, i) times the rise of phi from cell i to the one behind its face k over
+// all faces.
+float mesh_slopes_transposed(const cell_vectors& moments, int k, int i);
+
+// The values in the middles of the faces. With the skewness correction switched off they are those between
+// the centres.
+void mesh_surface_on_faces(const cell_array<float>& phi, face_array<float>& phik);
+
+// The gradient in the active cells.
 void mesh_surface_gradient(const cell_array<float>& phi, cell_array<float>& dphidx,
                            cell_array<float>& dphidy);
 
