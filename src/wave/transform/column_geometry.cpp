@@ -30,20 +30,26 @@ void settle_codes(array2<int>& codes, int i) {
     mark_first_water(codes, i, rows, -1, cell_land_above);
 }
 
-// A segment runs from a wet row to the next one with a boundary's code; rows left over are not solved.
+// A segment runs from a wet row to the next one with a boundary's code, or to land: cells that run-up has
+// flooded have no such code.
 void find_segments(const array1<column_row>& rows, std::vector<column_segment>& segments) {
     segments.clear();
     int start = 0, side_walls = 0;
+    const auto end_at = [&](int j) {
+        if (start != 0) segments.push_back({start, j, side_walls});
+        start = side_walls = 0;
+    };
     for (int j = 1; j <= rows.extent(); ++j) {
         const int code = rows(j).code;
-        if (code < cell_wet) continue;
-        side_walls += code == cell_land_below || code == cell_land_above;
-        if (start == 0) {
-            start = j;
-        } else if (code != cell_wet && code != cell_land_behind) {
-            segments.push_back({start, j, side_walls});
-            start = side_walls = 0;
+        if (code < cell_wet) {
+            end_at(j - 1);
+            continue;
         }
+        side_walls += code == cell_land_below || code == cell_land_above;
+        if (start == 0)
+            start = j;
+        else if (code != cell_wet && code != cell_land_behind)
+            end_at(j);
     }
 }
 
