@@ -214,6 +214,15 @@ TEST(march, a_wall_ahead_sends_waves_back_and_leaves_the_forward_results) {
     EXPECT_TRUE(std::ranges::equal(wave.wet_mask, before.wet_mask));
 }
 
+TEST(march, waves_of_any_height_hardly_grow_before_a_wall) {
+    for (const float hs : {0.1f, 0.4f, 0.6f}) {
+        lay_wave_basin({.depth = [](int i, int) { return i > 15 ? -2.0f : 2.0f; }, .hs = hs});
+        march_basin();
+        EXPECT_NEAR(wave.wv_height_calc(14, 5) / hs, 1, 0.02);
+        EXPECT_LT(wave.wv_height_calc(15, 5) / hs, 1.17) << hs;
+    }
+}
+
 TEST(march, reflected_waves_meet_the_friction_of_the_cells_that_they_cross) {
     lay_wave_basin({.ni = 40, .depth = [](int i, int) { return i == 40 ? -1.0f : 5.0f; }});
     wave.bwd_refl_on = true;
