@@ -214,6 +214,19 @@ TEST(march, a_wall_ahead_sends_waves_back_and_leaves_the_forward_results) {
     EXPECT_TRUE(std::ranges::equal(wave.wet_mask, before.wet_mask));
 }
 
+TEST(march, reflected_waves_join_their_own_one_of_two_passes) {
+    for (const int pass : {first_pass, second_pass}) {
+        lay_wave_basin({.ni = 41, .depth = [](int i, int) { return i > 35 ? -1.0f : 10.0f; }});
+        wave.wave_pass = pass;
+        wave.bwd_refl_on = true;
+        wave.arkr = 0.5f;
+        wave.wv_height2.fill(0.7f);  // the first pass clears it, the second has it from the first
+        march_basin();
+        EXPECT_NEAR(wave.wv_height2(20, 5), pass == first_pass ? 1.57f : 0.7f, 0.03) << pass;
+        EXPECT_NEAR(wave.wv_height_calc(20, 5), pass == first_pass ? 1 : 1.57f, 0.03) << pass;
+    }
+}
+
 TEST(march, waves_of_any_height_hardly_grow_before_a_wall) {
     for (const float hs : {0.1f, 0.4f, 0.6f}) {
         lay_wave_basin({.depth = [](int i, int) { return i > 15 ? -2.0f : 2.0f; }, .hs = hs});

@@ -33,7 +33,7 @@ void merge_secondary_waves() {
     for_each_wave_cell([](int i, int j) {
         float &height = wave.wv_height(i, j), &period = wave.wv_period(i, j), &direction = wave.wv_dir(i, j);
         height = wave.wv_height_calc(i, j);
-        if (wave.bwd_refl_on)
+        if (wave.bwd_refl_on && wave.wave_pass == only_pass)
             direction = mean_direction(height, direction, wave.wv_height2(i, j), wave.wv_dir2(i, j));
         if (wave.wave_pass == only_pass) height += wave.wv_height2(i, j);
         if (wave.wave_pass != second_pass) return;

@@ -70,14 +70,25 @@ void inject_column(int c) {
 }
 
 // Incident and reflected waves together are no higher than the water is deep.
-void set_reflected_cell(int c, int j) {
+void limit_reflected_cell(int c, int j) {
     const float room = std::max(0.0f, energy_of(wave.tot_depth(c, j)) - energy_of(wave.wv_height_calc(c, j)));
     if (march.e_col(j) > room) scale_row_to(j, room);
+}
+
+void set_reflected_cell(int c, int j) {
     if (march.e_col(j) < wave_no_energy) return;
     const float degrees = mean_direction(j, 1, wave.nf_calc) / radians_per_degree;
     wave.wv_height2(c, j) = height_of(march.e_col(j));
     wave.wv_period2(c, j) = 1 / march.row_fpeak(j);
     wave.wv_dir2(c, j) = (degrees >= 0 ? 180 : -180) - degrees;
+}
+
+// With two passes the secondary fields hold the first one's sea. So the reflected waves join that of their
+// own pass, but only after the march, which still needs the incident heights.
+void join_own_pass(const array2<float>& reflected) {
+    array2<float>& height = wave.wave_pass == first_pass ? wave.wv_height2 : wave.wv_height_calc;
+    for (int j = 1; j <= wave.nj_c; ++j)
+        for (int c = 1; c <= wave.ni_c; ++c) height(c, j) += reflected(c, j);
 }
 
 }  // namespace
@@ -88,6 +99,7 @@ void backward_march(const array2<int>& forward_codes, int march_start) {
     march.step = 1;
     mirror_codes(forward_codes);
     march.spec.clear();
+    array2<float> reflected(wave.ni_c, wave.nj_c);  // heights
     bool refl_started = false;
     for (int b = 1; b <= wave.ni_c; ++b) {
         const int c = march.physical(b);
@@ -97,9 +109,16 @@ void backward_march(const array2<int>& forward_codes, int march_start) {
         inject_column(c);
         march.march_len = march.width(std::max(b - 1, 1));
         wave_column(b, march_start);
-        for_march_rows(1, wave.nj_c, [c](int j) { set_reflected_cell(c, j); });
+        for_march_rows(1, wave.nj_c, [&](int j) {
+            limit_reflected_cell(c, j);
+            if (wave.wave_pass == only_pass)
+                set_reflected_cell(c, j);
+            else
+                reflected(c, j) = height_of(march.e_col(j));
+        });
         if (wave.computes_stresses()) wave_rad_stress(c);
     }
+    if (wave.wave_pass != only_pass) join_own_pass(reflected);
     march.in_back_pass = false;
     march.mirrored_codes.release();
 }
