@@ -55,6 +55,20 @@ bool lock_against_writers(zl_id file) {
            (errno != EAGAIN && errno != EACCES);
 }
 
+// A person who looks at results must not end the run that writes them.
+h5_file open_to_write(const std::string& name) {
+    constexpr int most_tries = 20;
+    for (int tries = 1;; ++tries) {
+        const h5_properties access = access_properties();
+        const users others = other_users(name);
+        if (others == users::readers) H5Pset_file_locking(access, false, true);
+        h5_file opened(H5Fopen(name.c_str(), H5F_ACC_RDWR, access));
+        if (opened >= 0 && others == users::readers && !lock_against_writers(opened)) opened.reset();
+        // A reader may have come between the look at the file and its opening.
+        if (opened >= 0 || others != users::none || tries == most_tries) return opened;
+    }
+}
+
 zl_id write_stamp(zl_id file) {
     const zl_id status = zlpWriteStringDset(file, "File Type", file_type_text);
     if (status < 0) return status;
@@ -122,14 +136,10 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
     zlpPrepareForFile();
     if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
     H5check();
-    const h5_properties access = access_properties();
-    // A person who looks at results must not end the run that writes them.
-    const bool beside_readers = !read_only && other_users(name) == users::readers;
-    if (beside_readers) H5Pset_file_locking(access, false, true);
-    h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access));
+    h5_file opened = read_only ? h5_file(H5Fopen(name.c_str(), H5F_ACC_RDONLY, access_properties()))
+                               : open_to_write(name);
     std::string file_type;
-    if (opened < 0 || (beside_readers && !lock_against_writers(opened)) ||
-        zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
+    if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
         return zl_not_zelb;
     }
     return file = opened.release();

@@ -1,6 +1,7 @@
 // A wind and an atmospheric pressure that are the same everywhere, each from a series in time. Such a
 // pressure has no gradient: it only raises or lowers the sea beyond the boundaries.
 #include <algorithm>
+#include <cmath>
 
 #include "base/files.h"
 #include "base/messages.h"
@@ -56,7 +57,9 @@ void pres_curve_read() {
         diag_print_error("Invalid file format for pressure curve", file);
     }
     check_times(wind.pres_curve_t, file);
-    check_span(wind.pres_curve_t, never_changes(wind.pres_curve_p), file);
+    const float last = wind.pres_curve_p(wind.pres_curve_p.extent());
+    const bool ends_ambient = std::abs(last - wind.atm_pressure) < 1.0f;
+    check_span(wind.pres_curve_t, ends_ambient || never_changes(wind.pres_curve_p), file);
     const float* strange = std::ranges::find_if_not(wind.pres_curve_p, is_air_pressure);
     if (strange != wind.pres_curve_p.end()) check_air_pressure(*strange, file, "Pa");
     wind.npres_curve = wind.pres_curve_t.extent();

@@ -172,7 +172,9 @@ void check_times(const array1<float>& times, const std::string& source) {
 }
 
 void check_wind_span(const wind_series& series, const std::string& source) {
-    check_span(series.time, never_changes(series.speed) && never_changes(series.direction), source);
+    const bool ends_calm = series.speed(series.speed.extent()) == 0.0f;
+    check_span(series.time, ends_calm || (never_changes(series.speed) && never_changes(series.direction)),
+               source);
 }
 
 series_at weights_now(const array1<float>& times, int& start) {

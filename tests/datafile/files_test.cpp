@@ -1,6 +1,7 @@
 #include <sys/file.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "datafile/zelb.h"
 #include "plain_hdf5.h"
@@ -115,6 +116,25 @@ TEST_F(data_files, file_is_written_beside_readers_by_one_writer_at_a_time) {
     zelb_open_file(name, false, file, status);
     EXPECT_GT(status, 0);
     ::close(reader);
+}
+
+TEST_F(data_files, file_is_written_while_a_reader_comes_and_goes) {
+    zl_file file;
+    zelb_create_file(name, true, file, status);
+    file.reset();
+    const std::jthread reader([this](const std::stop_token& stop) {
+        const int descriptor = ::open(name.c_str(), O_RDONLY);
+        while (!stop.stop_requested()) {
+            ::flock(descriptor, LOCK_SH);
+            ::flock(descriptor, LOCK_UN);
+        }
+        ::close(descriptor);
+    });
+    for (int opened = 0; opened < 300; ++opened) {
+        zelb_open_file(name, false, file, status);
+        ASSERT_GT(status, 0) << opened;
+        file.reset();
+    }
 }
 
 TEST_F(data_files, group_paths_are_tagged_at_their_end_and_checked_when_they_exist) {

@@ -145,6 +145,7 @@ TEST(WindSeries, ThatDoNotCoverTheRunAreReportedWithBothSpans) {
         {"PRESSURE_CURVE late.xys\n", late + "late.xys", "5 to 6 h, the run 0 to 4 h"},
         {"WIND_INPUT_CURVE whole.tsd\n", "", ""},
         {"WIND_INPUT_CURVE constant.tsd\n", "", ""},
+        {"WIND_INPUT_CURVE over.tsd\nPRESSURE_CURVE over.xys\n", "", ""},
     };
     for (auto [cards, report, spans] : cases) {
         make_cartesian_grid(4, 4);
@@ -153,6 +154,8 @@ TEST(WindSeries, ThatDoNotCoverTheRunAreReportedWithBothSpans) {
         c.folder.write("late.tsd", wind_table("18000 10 270\n"));
         c.folder.write("whole.tsd", wind_table("0 5 90\n14400 5 120\n"));
         c.folder.write("constant.tsd", wind_table("0 5 90\n3600 5 90\n"));
+        c.folder.write("over.tsd", wind_table("0 0 90\n3600 30 90\n7200 0 90\n"));
+        c.folder.write("over.xys", "XYS 1 3\n0 101325\n1 98000\n2 101325\n");
         c.folder.write("gone.xys", "XYS 1 2\n0 101000\n3 100000\n");
         c.folder.write("late.xys", "XYS 1 2\n5 101000\n6 100000\n");
         take_cards(flow_cards, "DURATION_RUN 4\n");
