@@ -136,8 +136,8 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
     zlpPrepareForFile();
     if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
     H5check();
-    h5_file opened = read_only ? h5_file(H5Fopen(name.c_str(), H5F_ACC_RDONLY, access_properties()))
-                               : open_to_write(name);
+    h5_file opened =
+        read_only ? h5_file(H5Fopen(name.c_str(), H5F_ACC_RDONLY, access_properties())) : open_to_write(name);
     std::string file_type;
     if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
         return zl_not_zelb;

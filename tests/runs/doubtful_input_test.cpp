@@ -119,6 +119,7 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {"HOT_START_TIME 2.5", "HOT_START_TIME: 2.5 hrs"},
         {"HOT_START_TIME 1.3", "HOT_START_TIME: 1.3 hrs"},
         {"HOT_START_INTERVAL 3", "HOT_START_INTERVAL: 3 hrs"},
+        {"HYDRO_TIMESTEP 10 min\nHOT_START_INTERVAL 0.1667", "HOT_START_INTERVAL: 0.1667 hrs"},
         {"FLOW_STATISTICS 0 4 1", "End of the flow's statistics: 4 hrs"},
         {"HYDRO_TIMESTEP 3 hrs", "HYDRO_TIMESTEP: 3 hrs"},
         {"TIME_LIST_1 1 3 4 1", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
@@ -128,6 +129,7 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
                 "GLOBAL_STATISTICS 0 2 0.5\nTIME_LIST_1 1 2 2 0",
          ""},
         {"HYDRO_TIMESTEP 50 min\nHOT_START_TIME 2.5", ""},
+        {"HYDRO_TIMESTEP 6 min\nHOT_START_INTERVAL 0.1", ""},
         {"DURATION_RUN 0\nDURATION_RAMP 1\nHOT_START_TIME 1", ""},
     };
     for (const auto& c : cases) {
