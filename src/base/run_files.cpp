@@ -1,7 +1,15 @@
 #include "base/run_files.h"
 
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <cstddef>
+#include <functional>
 #include <optional>
+#include <utility>
 
 #include "base/files.h"
 #include "base/held_log.h"
@@ -21,9 +29,10 @@ struct owned_output {
     const void* owner;
 };
 struct watched_files {
-    file_names inputs, possible_inputs, outputs, continued;
+    file_names inputs, possible_inputs, outputs, continued, claimed;
     std::vector<owned_output> owned;
     std::string initial_state;
+    std::vector<int> claims;  // open sockets
 };
 std::optional<watched_files> watched;
 int own_readers = 0;
@@ -46,12 +55,30 @@ const std::string* find_file(const file_names& names, const std::string& name) {
 }
 
 // Outputs are compared before they exist.
-bool same_place(const std::string& name, const std::string& other) {
+std::filesystem::path place_of(const std::string& file) {
     std::error_code ignored;
-    const auto place = [&](const std::string& file) {
-        return std::filesystem::weakly_canonical(std::filesystem::absolute(system_path(file)), ignored);
-    };
-    return same_file(name, other) || place(name) == place(other);
+    return std::filesystem::weakly_canonical(std::filesystem::absolute(system_path(file)), ignored);
+}
+
+bool same_place(const std::string& name, const std::string& other) {
+    return same_file(name, other) || place_of(name) == place_of(other);
+}
+
+// Files are closed between two records, so no lock on them could tell that their run goes on. A socket
+// without a file, named after the result, can: the system frees the name when the process ends, however that
+// happens. Returns false when another process has the name.
+bool take_name(const std::string& result, std::vector<int>& claims) {
+    const std::string name = "kor " + std::to_string(std::hash<std::string>()(place_of(result).string()));
+    sockaddr_un address = {};
+    address.sun_family = AF_UNIX;
+    name.copy(address.sun_path + 1, name.size());  // behind a zero, which says that there is no file
+    const socklen_t length = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
+    const int claim = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (claim < 0) return true;
+    const bool taken =
+        ::bind(claim, reinterpret_cast<const sockaddr*>(&address), length) != 0 && errno == EADDRINUSE;
+    claims.push_back(claim);
+    return !taken;
 }
 
 void check_not_written(const std::string& input) {
@@ -61,7 +88,10 @@ void check_not_written(const std::string& input) {
 }  // namespace
 
 file_watch::file_watch() { watched.emplace(); }
-file_watch::~file_watch() { watched.reset(); }
+file_watch::~file_watch() {
+    release_outputs();
+    watched.reset();
+}
 
 void note_input(std::string_view given) {
     if (!watched || own_readers > 0) return;
@@ -92,6 +122,20 @@ void note_own_output(std::string_view given, const void* owner) {
     }
     watched->owned.push_back({name, owner});
     note_output(name);
+}
+
+void claim_output(std::string_view given) {
+    const std::string name = trimmed(given);
+    if (!watched || has_name(watched->claimed, name)) return;
+    if (!take_name(name, watched->claims))
+        diag_print_error("Another run is still writing this file: ", "  " + name,
+                         "  Wait for its end, or give one of the two cases another name");
+    watched->claimed.push_back(name);
+}
+
+void release_outputs() {
+    if (!watched) return;
+    for (const int claim : std::exchange(watched->claims, {})) ::close(claim);
 }
 
 void note_state_files(std::string_view initial, std::string_view saved) {

@@ -28,6 +28,11 @@ void note_output(std::string_view name);  // again and again, and also long befo
 // owner is any address of its own.
 void note_own_output(std::string_view name, const void* owner);
 
+// Keeps a result to this run: one that another run is still writing stops it. Say so before the file is
+// removed.
+void claim_output(std::string_view name);
+void release_outputs();  // once nothing more is written
+
 // The file that the run starts from and the one in which it saves its states; empty for none. The second
 // alone may take the place of the first.
 void note_state_files(std::string_view initial, std::string_view saved);

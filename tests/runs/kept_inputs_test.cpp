@@ -1,6 +1,7 @@
 // No run loses an input to a result of the same name, and none takes its own files for inputs.
 #include <gtest/gtest.h>
 
+#include "base/run_files.h"
 #include "channel_grids.h"
 #include "support/program_run.h"
 #include "support/wave_case.h"
@@ -68,6 +69,19 @@ TEST_F(KeptInputs, OfTheWeatherFromTheTablesOfAMesh) {
                                    "GEOMETRY_OUTPUT ON\nWIND_FLEET_FILE case_geo.txt\nEND_PARAMETERS\n");
         return run_kor(folder, "case.korcards");
     });
+}
+
+TEST_F(KeptInputs, AndNoRunWritesIntoTheResultsOfOneThatGoesOn) {
+    write("case_wse.h5", "records of the other run");
+    {
+        const file_watch other_run;
+        claim_output(folder.file("case_wse.h5"));
+        const program_run result = run_flow("");
+        EXPECT_EQ(result.status, 1);
+        EXPECT_EQ(count_of(result.console, "Another run is still writing this file"), 1) << result.console;
+        EXPECT_EQ(read("case_wse.h5"), "records of the other run");
+    }
+    EXPECT_EQ(run_flow("").status, 0);
 }
 
 TEST_F(KeptInputs, AndNoResultTakesThePlaceOfAnother) {
