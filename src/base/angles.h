@@ -4,6 +4,6 @@
 namespace kor {
 
 inline constexpr float radians_per_degree = 0.017453292f;
-inline constexpr float degrees_per_radian = 57.295776f;
+inline constexpr float degrees_per_radian = 57.29578f;
 
 }  // namespace kor

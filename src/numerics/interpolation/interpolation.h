@@ -86,7 +86,8 @@ void interp_coef_cart2tel(const wave_frame& wave, const grid_def& grid, float ex
 void interp_coef_cart2poly(const wave_frame& wave, const grid_def& grid, float extrap_dist,
                            array2<int>& w2f_idx, array2<float>& w2f_wts);
 
-// The transfers. Of flow cells only those whose flag is 1 contribute; a target without any gets fill_value.
+// The transfers: tel2cart takes a field or vectors from any flow grid to the wave grid, cart2tel takes them
+// back. Of flow cells only those whose flag is 1 contribute; a target without any gets fill_value.
 // extrap_mode settles extrapolated targets: 0 unchanged, 1 tapered to zero, 2 tapered to the old value, 3 the
 // source's value. Vectors are not rotated.
 void interp_scal_tel2cart(const cell_array<float>& phi, const cell_array<int>& wet,
