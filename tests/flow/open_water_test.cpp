@@ -84,7 +84,7 @@ TEST_P(OpenWater, ARiverReachesTheDepthAndSpeedOfItsFrictionLaw) {
 }
 
 TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
-    const double left_by_iterations = GetParam() == grid_mesh ? 1e-4 : 2e-5;  // m in a step
+    constexpr double left_by_iterations = 2e-5;  // m in a step
     for (const float weight : {0.0f, 1.0f}) {
         make_flats();
         double area = 0.0, least_wet = 1.0;
