@@ -21,17 +21,20 @@ INACTIVE = -999  # the depth of land that is listed
 class Telescoping:
     """Square cells of a coarse lattice, halved wherever `size(x, y)` asks for smaller ones.
 
-    `depth(x, y)` is positive below the reference level, None on land.
+    `depth(x, y)` is positive below the reference level, None on land. A cell alone among land becomes land: the program
+    refuses it.
     """
 
     def __init__(self, columns, rows, coarsest, size, depth):
-        self.coarsest, self.depth = coarsest, depth
+        self.coarsest, self.depth, self.alone = coarsest, depth, set()
         self.leaves = set()  # (level, column, row), the width halves from level to level
         for i in range(columns):
             for j in range(rows):
                 self._refine((0, i, j), size)
         self._grade()
-        cells = [c for c in self.leaves if not self.is_land(c)]
+        wet = {c for c in self.leaves if not self.is_land(c)}
+        self.alone = {c for c in wet if not any(n in wet for d in SIDES for n in self._side(c, *d))}
+        cells = list(wet - self.alone)
         cells.sort(key=lambda c: self.centre(c)[::-1])  # row by row from the south
         self.number = {c: n for n, c in enumerate(cells, 1)}
         # Land is left out, but for a cell that shares a larger one's side with water: a side needs both halves.
@@ -46,7 +49,7 @@ class Telescoping:
         return tuple((k + 0.5) * self.width(cell) for k in cell[1:])
 
     def is_land(self, cell):
-        return self.depth(*self.centre(cell)) is None
+        return cell in self.alone or self.depth(*self.centre(cell)) is None
 
     def _quarters(self, cell):
         level, i, j = cell
