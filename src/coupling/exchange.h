@@ -38,7 +38,7 @@ void steer_wave_flux_diss();
 
 // ---- Waves from datasets
 
-void read_first_wave_records();  // the two around the start time
+void read_first_wave_records();  // the two around the start time, or the first two
 void read_due_wave_records();    // on until the later one lies ahead of the clock, or the records end
 
 // ---- Single fields

@@ -1,6 +1,5 @@
 // Waves that were computed beforehand: five datasets in the flow grid's data file, with a value for each of
 // its cells, read record by record as the clock reaches them and prepared as a wave run's results are.
-#include <algorithm>
 #include <cmath>
 
 #include "base/angles.h"
@@ -143,10 +142,7 @@ void read_first_wave_records() {
 
     ++steer.wave_run_count;
     read_scalar(steer.wave_height_path, w.prev.Whgt);
-    const double time = read_rest_of_record(w.prev);
-    w.wtime_prev = std::min(time, timing.time_sec_dp);
-    w.wtime_next = std::max(time, timing.time_sec_dp);
-
+    w.wtime_prev = w.wtime_next = read_rest_of_record(w.prev);
     if (!read_next_heights()) {
         w.next = w.prev;
         return;

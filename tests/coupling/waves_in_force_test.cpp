@@ -97,6 +97,11 @@ TEST_F(WavesInForce, ALateStartFindsItsRecords) {
     start_at(7.0);
     EXPECT_EQ(w.Whgt(2), 2.5f);
 
+    write_records({1.0, 2.0, 3.0}, "Hours");  // the first one holds until its own time
+    start_at(0.0);
+    for (const double hours : {0.5, 1.0, 1.5, 2.5})
+        EXPECT_FLOAT_EQ(height_at(hours), float(1.0 + 0.5 * std::max(hours - 1.0, 0.0))) << hours;
+
     write_records({5.0}, "Hours");  // a single record holds at all times
     start_at(0.0);
     EXPECT_FLOAT_EQ(height_at(1.0), 1.0f);
