@@ -91,24 +91,52 @@ TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
     }
 }
 
-// The depth file has land everywhere. The flow grid is a square of 180 m, and 5 m deep.
-TEST_P(TurnedGrids, LandOutsideTheFlowGridKeepsItsBed) {
+// The flow grid is a square of 180 m, and 5 m deep. The depth file has land around it, and a wall across it.
+TEST_P(TurnedGrids, LandThatTheFlowsBedLacksKeepsItsBed) {
     sed.calc_sedtrans = true;
-    couple_turned(40, 40, 20.0, -180.0, -2.0f);
-    setwave();
+    sed.zb0 = grid.zb;
+    couple_turned(40, 40, 20.0, -180.0);
     const local_frame wave_axes(20.0, -180.0, 30.0);
+    const auto place_of = [&](int i, int j) { return wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0}); };
+    const auto outside = [](plane_point p) {
+        return std::max(std::abs(p.x - 90.0), std::abs(p.y - 90.0)) - 90.0;
+    };
+    const auto is_land = [&](plane_point p) { return outside(p) > 0.0 || std::abs(p.x - 90.0) < 8.0; };
+    for (int j = 1; j <= wave.nj; ++j)
+        for (int i = 1; i <= wave.ni; ++i) wave.depth_base(i, j) = is_land(place_of(i, j)) ? -2.0f : 3.0f;
+    couple();
+    setwave();
     int land = 0, water = 0;
     for (int j = 1; j <= wave.nj; ++j) {
         for (int i = 1; i <= wave.ni; ++i) {
-            const plane_point p = wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0});
-            const double outside = std::max(std::abs(p.x - 90.0), std::abs(p.y - 90.0)) - 90.0;
+            const plane_point p = place_of(i, j);
             // Between a wall and the centres next to it, only a mesh gives its bed.
-            if (outside < 0.5 && outside > (GetParam() == grid_mesh ? -0.5 : -5.5)) continue;
-            ++(outside > 0.0 ? land : water);
-            ASSERT_NEAR(wave.depth_base(i, j), outside > 0.0 ? -2.0f : 5.0f, 1e-5f) << i << " " << j;
+            if (outside(p) < 0.5 && outside(p) > (GetParam() == grid_mesh ? -0.5 : -5.5)) continue;
+            ++(is_land(p) ? land : water);
+            ASSERT_NEAR(wave.depth_base(i, j), is_land(p) ? -2.0f : 5.0f, 1e-5f) << i << " " << j;
         }
     }
     EXPECT_GT(std::min(land, water), 200);
+}
+
+// It lies across the flow grid, 60 to 70 m from its edge, in 5 m of water.
+TEST_P(TurnedGrids, ABreakwaterOneFlowCellWideStandsInTheWaves) {
+    test_grid_options with_breakwater = place;
+    with_breakwater.depth = [](double x, double) { return x > 59.0 && x < 71.0 ? -3.0 : 5.0; };
+    make_grid(18, 18, with_breakwater);
+    start_flow();
+    for (int c = 1; c <= grid.ncells; ++c) flow.iwet(c) = grid.zb(c) < 0.0f;
+    sed.calc_sedtrans = true;
+    sed.zb0 = grid.zb;
+    couple_turned(10, 8, 70.0, 25.0);
+    setwave();
+    const local_frame wave_axes(70.0, 25.0, 30.0);
+    for (int j = 1; j <= wave.nj; ++j) {
+        for (int i = 1; i <= wave.ni; ++i) {
+            const double x = wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0}).x;
+            ASSERT_EQ(wave.dry_base(i, j), x > 60.0 && x < 70.0) << i << " " << j;
+        }
+    }
 }
 
 TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {
