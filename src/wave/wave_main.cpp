@@ -95,6 +95,12 @@ void override_empty_second_pass(const spectrum_input& spectra) {
     if (wave.iprp == waves_alone && !spectra.has_second_sea()) wave.iview = no_second_pass;
 }
 
+// One for the start, and one for the end of every interval that begins within the run.
+int wave_runs_of_steered_run() {
+    if (steer.steering_interval <= 0.0f) return 1;
+    return 1 + int(std::ceil(timing.time_end / steer.steering_interval * (1.0 - steering_time_rounding)));
+}
+
 // After a warm start inputs and results go on where an uninterrupted run would be: the first wave run is that
 // of the last steering time which the clock has reached.
 void join_flow_clock(wave_files& files) {
@@ -292,7 +298,10 @@ void wave_set_up() {
     files.spectra.open_second_sea(files.label);
     override_empty_second_pass(files.spectra);
     files.spectra.open(std::move(spectra), files.label);
-    if (steered) join_flow_clock(files);
+    if (steered) {
+        files.spectra.warn_of_repetition(wave_runs_of_steered_run());
+        join_flow_clock(files);
+    }
     files.output.open_fields(files.label);
     files.output.open_points(files.label);
     files.output.flush();

@@ -79,7 +79,6 @@ TEST_F(WaveSpectrum, SteeredCallsTakeOneEachAndBeginTheFileAgain) {
     for (const auto& [call, spectrum, index] : {std::tuple{2, 2, 2}, {3, 1, 3}, {4, 2, 4}, {5, 1, 5}}) {
         const std::string console = run_steered(call);
         EXPECT_EQ(count_of(console, "*** Reset Input Spectrum ***"), call % 2);
-        EXPECT_EQ(count_of(console, "WARNING: The spectra have come to their end"), call == 3);
         EXPECT_EQ(spectrum_in_hand(), spectrum);
         EXPECT_EQ(wave.spec_time, index);
         EXPECT_EQ(wave.wind_speed, 0.0f);
@@ -89,9 +88,16 @@ TEST_F(WaveSpectrum, SteeredCallsTakeOneEachAndBeginTheFileAgain) {
     EXPECT_EQ(wave.tot_depth(4, 3), wave_land_depth);
 }
 
-TEST_F(WaveSpectrum, ASingleSpectrumServesAllCallsWithoutAWarning) {
-    for (int call = 1; call <= 3; ++call)
-        EXPECT_EQ(count_of(run_steered(call), "WARNING: The spectra have come to their end"), 0);
+// It takes one for its start and one for the end of each interval. A single one is meant to serve them all.
+TEST_F(WaveSpectrum, ASteeredRunWarnsAtItsStartOfMissingSpectra) {
+    steer.steering_interval = 3600.0f;
+    for (const auto& [hours, spectra, warnings] :
+         {std::tuple{2.0f, 3, 0}, {2.0f, 2, 1}, {2.1f, 3, 1}, {2.1f, 1, 0}}) {
+        timing.time_end = 3600.0f * hours;
+        write("case.eng", rising_seas(spectra));
+        EXPECT_EQ(count_of(run_steered(1), "WARNING: The spectra end before the run"), warnings)
+            << hours << " " << spectra;
+    }
 }
 
 TEST_F(WaveSpectrum, DepthsOfTheWrongSignAreReportedOnce) {

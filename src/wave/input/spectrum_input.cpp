@@ -115,9 +115,6 @@ spectrum_input::reading spectrum_input::read_or_begin_again(spectrum_file& file)
         return reading::ended;
     }
     wave_say_lines({" ", " *** Reset Input Spectrum ***", " "});
-    if (file.records_read > records_per_pass(file) && !std::exchange(repetition_told_, true))
-        diag_print_warning("The spectra have come to their end and begin again: ",
-                           "  File: " + file.text().name());
     file.restart();
     if (file.read(records_per_pass(file), records_) != spectrum_file::whole) stop_cut_short(file);
     return reading::begun_again;
@@ -142,6 +139,21 @@ void spectrum_input::take_stamp(reading how) const {
         wave_set_stamp(first.stamp);
     }
     raise_plain_index();
+}
+
+// A single spectrum is meant to serve all runs, and "nest.dat" goes on with its last ones.
+void spectrum_input::warn_of_repetition(int wave_runs) const {
+    const auto check = [&](spectrum_file ahead) {
+        const int per_run = records_per_pass(ahead);
+        if (ahead.skip(1LL * wave_runs * per_run) || ahead.records_read <= per_run) return;
+        diag_print_warning(
+            "The spectra end before the run does, and begin again: ", "  File: " + ahead.text().name(),
+            "  Spectra: " + free_form(ahead.records_read / per_run) + " of " + free_form(wave_runs) +
+                " that the run takes",
+            "  It takes one for hour 0, and one for the end of each steering interval");
+    };
+    if (!nest_dat_) check(*file_);
+    if (second_) check(*second_);
 }
 
 std::vector<int> spectrum_input::skip_for_warm_start(int count) {

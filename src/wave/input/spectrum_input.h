@@ -15,7 +15,8 @@ class spectrum_input {
   public:
     void open_second_sea(const cycle_label& label);  // when iview asks for it and there is such a file
     void open(text_stream spec_file, const cycle_label& label);  // sets nf_in, nd_in, freq_in and spec_angle
-    std::vector<int> skip_for_warm_start(int count);             // returns the time parts of their stamps
+    void warn_of_repetition(int wave_runs) const;     // when a steered run makes more than they serve
+    std::vector<int> skip_for_warm_start(int count);  // returns the time parts of their stamps
 
     bool has_second_sea() const { return second_.has_value(); }
     bool uses_nest_dat() const { return nest_dat_; }
@@ -40,7 +41,6 @@ class spectrum_input {
 
     std::optional<spectrum_file> file_, second_;
     bool nest_dat_ = false;
-    bool repetition_told_ = false;
     int cycles_to_skip_ = 0;
     int cycles_read_ = 0;  // whole cycles before the position in file_
     std::vector<spectrum_record> records_;
