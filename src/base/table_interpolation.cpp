@@ -25,6 +25,16 @@ int window_start(int n, const float* xtab, float x, int order, int start) {
     return lo;
 }
 
+// Whether the longest interval between points is over twice the shortest.
+bool are_uneven(const float* points, int intervals) {
+    float shortest = points[1] - points[0], longest = shortest;
+    for (int k = 1; k < intervals; ++k) {
+        shortest = std::min(shortest, points[k + 1] - points[k]);
+        longest = std::max(longest, points[k + 1] - points[k]);
+    }
+    return longest > 2.0f * shortest;
+}
+
 }  // namespace
 
 void plagr_fit(int n, const float* xtab, float x, int m, float* w, int order, int& order_used, int& start) {
@@ -63,6 +73,8 @@ float plagr_eval([[maybe_unused]] int n, const float* values, [[maybe_unused]] i
 series_at::series_at(const array1<float>& times, float time, int order, int& start) {
     plagr_fit(times.extent(), times.data(), time, most_records, weights_, order, order_, start);
     first_ = start;
+    if (order_ > 1 && are_uneven(&times(start), order_))
+        plagr_fit(times.extent(), times.data(), time, most_records, weights_, 1, order_, first_);
 }
 
 float series_at::value(const array1<float>& values) const {

@@ -16,7 +16,9 @@ float plagr_eval(int n, const float* values, int m, const float* w, int order_us
 // The interpolation of a series at one time; one serves all columns with the same times.
 class series_at {
   public:
-    // Of the given order, at most a cubic. `start` is the place of the search, as in plagr_fit.
+    // Of the given order, at most a cubic. `start` is the place of the search, as in plagr_fit. A polynomial
+    // through points at uneven distances runs far beyond their values: there a straight line joins the two
+    // points around the time.
     series_at(const array1<float>& times, float time, int order, int& start);
     // One record, as it stands.
     explicit series_at(int record) : first_(record) {}

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -165,6 +167,21 @@ TEST_F(TableInterpolation, EndsAreConstantAndOrderZeroHoldsTheLastValue) {
     for (float x : {4.0f, 5.0f, 6.0f}) {
         plagr_fit(1, &time, x, 3, w, 2, used, first);
         EXPECT_EQ(plagr_eval(1, &level, 3, w, used, first), 7);
+    }
+}
+
+// A surge of 2 m on a level sea. Where the points are even the parabola remains.
+TEST(SeriesInTime, NeverRunBeyondPointsAtUnevenTimes) {
+    array1<float> times(5), levels(5);
+    std::ranges::copy(std::array{0.0f, 24.0f, 30.0f, 36.0f, 240.0f}, times.begin());
+    levels(3) = 2.0f;
+    for (const int order : {2, 3}) {
+        int start = 1;
+        for (float hours = 0.0f; hours <= 240.0f; hours += 3.0f) {
+            const float level = series_at(times, hours, order, start).value(levels);
+            const float line = std::max(0.0f, 2.0f - std::abs(hours - 30.0f) / 3.0f);
+            EXPECT_FLOAT_EQ(level, order == 2 && hours == 33.0f ? 1.5f : line) << order << " " << hours;
+        }
     }
 }
 
