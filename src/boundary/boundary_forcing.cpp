@@ -97,7 +97,6 @@ void evaluate(bnd_nest_wsevel_rec& boundary, float) {
     const bnd_parent_rec& parent = bnd.parents[boundary.parent - 1];
     nest_interp_wse(parent, boundary);
     nest_interp_vel(parent, boundary);
-    rotate_vector(boundary.ncells, nest_rotation(parent), boundary.u_now, boundary.v_now);
 }
 
 void evaluate(bnd_tdb_wse_rec& boundary, float hours) {

@@ -46,7 +46,8 @@ void adcirc_read_fort64(text_stream& in, float& time, std::span<float> un, std::
         if (!line.read(node) || !read_value(line, un[k]) || !read_value(line, vn[k]))
             diag_print_error("Could not read velocity data in", kind, node_line(k), status_line(line),
                              "  " + in.place());
-        if (std::abs(un[k]) > large || std::abs(vn[k]) > large)
+        const bool has_value = un[k] > least_parent_value && vn[k] > least_parent_value;
+        if (has_value && (std::abs(un[k]) > large || std::abs(vn[k]) > large))
             diag_print_warning("Large velocities found in ", kind, node_line(k),
                                "  un(k)=" + free_form(un[k]), "  vn(k)=" + free_form(vn[k]));
     }

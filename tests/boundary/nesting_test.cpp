@@ -10,6 +10,7 @@
 #include "base/calendar.h"
 #include "boundary/nesting/nested_solution.h"
 #include "io/datasets.h"
+#include "io/series.h"
 #include "lattice_mesh.h"
 #include "open_basin.h"
 #include "support/fatal_message.h"
@@ -40,7 +41,8 @@ TEST(ParentControl, CardsDescribeTheParent) {
              EXPECT_EQ(parent.vel_sol_file, "");  // not needed
          }},
         {"TELESCOPING bay.tel\nGRID_FILE grid.h5\nGRID_ANGLE 30\nGRID_ORIGIN_X 2 km\nGRID_ORIGIN_Y -7\n"
-         "SIMULATION_LABEL Bay\nANY_OTHER_CARD 5\nSTARTING_JDATE 05123\nSTARTING_JDATE_HOUR 6\n",
+         "SIMULATION_LABEL Bay\nANY_OTHER_CARD 5\nSTARTING_JDATE 05123\nSTARTING_JDATE_HOUR 6\n"
+         "END_PARAMETERS\nGRID_ANGLE 50\n",
          [](const auto& parent, std::optional<double> start_day, const std::string& folder) {
              EXPECT_EQ(parent.grid_file, folder + "bay.tel");
              EXPECT_TRUE(parent.telescoping);
@@ -58,7 +60,8 @@ TEST(ParentControl, CardsDescribeTheParent) {
          }},
         {"!OLD_BEGIN\nGRID_FILE grid.h5\n!OLD_END\nBOUNDARY_BEGIN\n!WSE_END\n!VEL_END\nPARENT_BEGIN\n"
          "GRID_FILE sea.h5\nHORIZONTAL_PROJECTION_BEGIN\n"
-         "DATUM NAD83\nHORIZONTAL_PROJECTION_END\nPARENT_END\nBOUNDARY_END\nANY_BEGIN\nGRID_ANGLE 30\n",
+         "DATUM NAD83\nHORIZONTAL_PROJECTION_END\nPARENT_END\nBOUNDARY_END\nANY_BEGIN\nGRID_ANGLE 30\n"
+         "END_PARAMETERS\nANY_END\n",
          [](const auto& parent, std::optional<double>, const std::string& folder) {  // nested itself
              EXPECT_EQ(parent.grid_file, folder + "grid.h5");
              EXPECT_EQ(parent.par_proj.horizontal_datum, int(datum_local));
@@ -257,8 +260,8 @@ void adcirc_sea(const temp_folder& folder, bnd_parent_rec& parent) {
 }
 
 // A small grid inside that sea, turned against it, with a boundary on its west side and on its south side.
-void make_child(const temp_folder& folder, const bnd_parent_rec& parent) {
-    make_cartesian_grid(4, 3, {.cell_size = 100, .uniform = true, .angle = 305, .x0 = 1600, .y0 = 900});
+void make_child(const temp_folder& folder, const bnd_parent_rec& parent, double x0 = 1600, double y0 = 900) {
+    make_cartesian_grid(4, 3, {.cell_size = 100, .uniform = true, .angle = 305, .x0 = x0, .y0 = y0});
     if (parent.control_file.empty()) grid.grid_proj = parent.par_proj;
     fill_basin();
     timing.start_daynum = cal2realday({2010, 1, 1});
@@ -424,6 +427,20 @@ TEST(NestedBoundary, WhatTheParentCannotServeKeepsItsOwnLevel) {
     for (const float level : boundary.wse_now) EXPECT_NEAR(level, 0.7f, 1e-6f);
 }
 
+// The parent's western edge crosses the small grid.
+TEST(NestedBoundary, CellsOutsideTheParentAreCountedBeforeTheStart) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    testing::internal::CaptureStdout();
+    make_child(folder, parent, 665, 64);
+    const std::string console = testing::internal::GetCapturedStdout();
+    for (const char* number : {"2 of 3", "4 of 4"})
+        EXPECT_NE(console.find(std::string("the outermost cell centres of its parent\n  ") + number),
+                  std::string::npos)
+            << console;
+}
+
 TEST(NestedBoundary, FastCurrentsAreReportedAndKept) {
     const temp_folder folder;
     bnd_parent_rec parent;
@@ -498,6 +515,13 @@ TEST(NestedBoundary, WritesItsLevelsToLookAt) {
     };
     EXPECT_EQ(times(both.wse_out_file), (std::vector<float>{0, 3600, 7200, 10800, 14400}));
     EXPECT_EQ(times(both.vel_out_file), (std::vector<float>{0, 3600, 7200, 10800}));
+    // As a boundary with a series for each cell takes them: along this grid's axes
+    const tsd_series written = tsd_read(both.vel_out_file);
+    for (int j = 1; j <= both.ncells; ++j) {
+        const current c = turned(sea_current(both.cell_x(j), both.cell_y(j), 0.0), grid.grid_angle);
+        EXPECT_NEAR(written.values(1, 2 * j - 1), c.east, 1e-4);
+        EXPECT_NEAR(written.values(1, 2 * j), c.north, 1e-4);
+    }
 }
 
 TEST(ParentSolution, BuffersTheRecordsAroundTheClock) {

@@ -27,17 +27,17 @@ TEST(Adcirc, SnapshotsFollowEachOther) {
 
     const temp_folder folder;
     diag_file = folder.file("log.txt");
-    text_stream currents =
-        text_stream::from_text("60 1\n1 5.0 -5.0 0.1\n2 0.25 5.01\n120 2\n1 0 0\n2 0 fast\n", "fort.64");
-    std::vector<float> u(2), v(2);
+    text_stream currents = text_stream::from_text(
+        "60 1\n1 5.0 -5.0 0.1\n2 0.25 5.01\n3 -99999 -99999\n120 2\n1 0 0\n2 0 fast\n", "fort.64");
+    std::vector<float> u(3), v(3);  // the last node is dry
     adcirc_read_fort64(currents, time, u, v);
-    EXPECT_EQ(v, (std::vector<float>{-5.0f, 5.01f}));
+    EXPECT_EQ(v, (std::vector<float>{-5.0f, 5.01f, -99999.0f}));
     EXPECT_EQ(
         read_text_file(diag_file),
         "\nWARNING: Large velocities found in\n  ADCIRC fort.64 file\n  k=2\n  un(k)=0.25\n  vn(k)=5.01\n\n");
     diag_file.clear();
     EXPECT_EQ(fatal_message([&] { adcirc_read_fort64(currents, time, u, v); }),
-              "Could not read velocity data in\n  ADCIRC fort.64 file\n  k=2\n  ierr=1\n  fort.64, line 6\n");
+              "Could not read velocity data in\n  ADCIRC fort.64 file\n  k=2\n  ierr=1\n  fort.64, line 7\n");
 }
 
 }  // namespace

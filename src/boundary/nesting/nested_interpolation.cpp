@@ -6,7 +6,9 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/table_interpolation.h"
+#include "base/vector_field.h"
 #include "boundary/nesting/nested_solution.h"
+#include "io/adcirc.h"
 #include "io/series.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -105,12 +107,11 @@ float nest_rotation(const bnd_parent_rec& parent) {
 
 void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
                          float* values) {
-    constexpr float least = -90.0f;  // what lies below is no value
     for (int j = 1; j <= boundary.ncells; ++j) {
         float sum = 0.0f, weights = 0.0f;
         for (int k = 1; k <= boundary.interp_idx(0, j); ++k) {
             const float value = parent_values[boundary.interp_idx(k, j) - 1];
-            if (!(value > least)) continue;
+            if (!(value > least_parent_value)) continue;
             sum += boundary.interp_coef(k, j) * value;
             weights += boundary.interp_coef(k, j);
         }
@@ -173,7 +174,10 @@ void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary
         tsd_write_header(boundary.vel_out_file, "Boundary Vel", "Unassigned", 2 * boundary.ncells, 0,
                          timing.start_daynum);
     array1<float> row(boundary.vel_out ? 2 * boundary.ncells : 0);
+    const auto cells = std::size_t(boundary.ncells);
     keep_up(boundary, series, [&](int column) {
+        rotate_vector(boundary.ncells, nest_rotation(parent), {&boundary.u_buf(1, column), cells},
+                      {&boundary.v_buf(1, column), cells});
         if (!boundary.vel_out) return;
         for (int j = 1; j <= boundary.ncells; ++j) {
             row(2 * j - 1) = boundary.u_buf(j, column);

@@ -2,12 +2,14 @@
 // every boundary cell its place in that grid.
 #include "base/angles.h"
 #include "base/files.h"
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/text.h"
 #include "boundary/nesting/nested_solution.h"
 #include "boundary/nesting/nesting.h"
 #include "boundary/setup/boundary_setup.h"
+#include "boundary/setup/boundary_strings.h"
 #include "boundary/tides/adcirc_mesh.h"
 #include "numerics/interpolation/interpolation.h"
 #include "state/flow_state.h"
@@ -92,6 +94,16 @@ void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
     interp_coef_grid2pts(cells, x, y, taper, boundary.interp_idx, boundary.interp_coef);
 }
 
+void warn_of_cells_outside(const bnd_nest_wse_rec& boundary) {
+    int outside = 0;
+    for (int j = 1; j <= boundary.ncells; ++j) outside += boundary.interp_idx(0, j) == 0;
+    if (outside > 0)
+        warn_about(boundary,
+                   {"Cells of a nested boundary lie beyond the outermost cell centres of its parent",
+                    "  " + free_form(outside) + " of " + free_form(boundary.ncells),
+                    "  They follow the others of the string; if there are none, their level stays"});
+}
+
 // A solution in a data file may lie under the name that the tools for these files give it.
 void find_adcirc_solution(const std::string& what, const std::string& dataset, const std::string& file,
                           const char* default_path, std::string& path) {
@@ -155,6 +167,7 @@ void bound_setup(bnd_nest_wse_rec& boundary) {
     boundary.wse_times.alloc(boundary.torder + 1);
     boundary.wse_buf.alloc(boundary.ncells, boundary.torder + 1);
     find_stencil(boundary, bnd.parents[boundary.parent - 1]);
+    warn_of_cells_outside(boundary);
 }
 
 void bound_setup(bnd_nest_wsevel_rec& boundary) {

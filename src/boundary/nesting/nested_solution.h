@@ -12,7 +12,7 @@ void nest_read_wse(bnd_parent_rec& parent);
 void nest_read_vel(bnd_parent_rec& parent);
 
 // Give a boundary the parent's levels and velocities at its cells: wse_now, and u_now and v_now along the
-// parent's axes. A cell that the parent cannot serve gets no_level.
+// grid's axes. A cell that the parent cannot serve gets no_level.
 inline constexpr float no_level = -999.0f;
 void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary);
 void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary);

@@ -27,13 +27,20 @@ void check_projection(const proj_record& parent) {
     }
 }
 
+// The next line, up to END_PARAMETERS: behind it stands free text.
+bool next_card(text_stream& cards, std::string& name) {
+    std::string_view line;
+    if (!cards.next_line(line)) return false;
+    name = first_word(line);
+    return name != "END_PARAMETERS";
+}
+
 // Blocks have grids, projections and dates of their own: those of the parent's boundaries and of its wind.
 // One without an end is no block.
 void pass_over_block(text_stream& cards) {
     const int start = cards.line_number();
-    std::string_view line;
-    for (int open = 1; open > 0 && cards.next_line(line);) {
-        const std::string name = first_word(line);
+    std::string name;
+    for (int open = 1; open > 0 && next_card(cards, name);) {
         if (is_comment(name)) continue;
         open += name.ends_with("_BEGIN") - name.ends_with("_END");
         if (open == 0) return;
@@ -105,11 +112,9 @@ void read_control_cards(bnd_parent_rec& parent, control_values& given) {
     const card_table table = control_cards(parent, given);
     text_stream cards(parent.control_file);
     const input_place place([&] { return cards.place(); });
-    std::string_view line;
-    for (int n = 0; n < most_cards && cards.next_line(line); ++n) {
-        const std::string name = first_word(line);
+    std::string name;
+    for (int n = 0; n < most_cards && next_card(cards, name); ++n)
         if (!is_comment(name) && !table.read(cards, name) && name.ends_with("_BEGIN")) pass_over_block(cards);
-    }
 }
 
 // The file of a group of datasets: its own, or the one that all groups share.
