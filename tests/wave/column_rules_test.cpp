@@ -127,14 +127,16 @@ TEST(column_rules, a_spectrum_gives_height_period_direction_swell_and_sea) {
 }
 
 TEST(column_rules, the_depth_caps_the_height_and_land_nearby_counts_as_breaking) {
-    start_column({.depth = everywhere(1), .hs = 2});
-    column_fields(1);
-    EXPECT_NEAR(wave.wv_height_calc(1, 5), 2, 1e-5);
-    column_fields(2);
-    const float cap = std::sqrt(2.0f) * wave_hmax(1, wave.wv_wavenum(2, 5));
-    EXPECT_FLOAT_EQ(wave.wv_height_calc(2, 5), cap);
-    EXPECT_NEAR(spectrum_height(5), cap, 1e-5);
-    EXPECT_EQ(wave.brk_flag(2, 5), 1);
+    for (const int c : {1, 2}) {
+        start_column({.depth = everywhere(1), .hs = 2}, [] { wave.nest_cells = {{1, 5}}; });
+        march.points(c) = {{.row = 5, .entry = 0}};
+        column_fields(c);
+        const float cap = std::sqrt(2.0f) * wave_hmax(1, wave.wv_wavenum(c, 5));
+        EXPECT_FLOAT_EQ(wave.wv_height_calc(c, 5), cap);
+        EXPECT_NEAR(spectrum_height(5), cap, 1e-5);
+        EXPECT_NEAR(height_of(wave.spec_save(1, 1, 18) * wave.dfreq_calc(1) * wave.dtheta), cap, 1e-5);
+        EXPECT_EQ(wave.brk_flag(c, 5), 1);
+    }
 
     for (const auto& [hs, flag] : {std::pair{8.9f, 0}, {9.0f, 1}}) {
         start_column({.depth = [](int i, int j) { return i == 5 && j == 7 ? -1.0f : 24.0f; }, .hs = hs});

@@ -79,7 +79,7 @@ void set_height(int c, int j) {
     constexpr float sqrt2 = std::numbers::sqrt2_v<float>;
     float hs = height_of(std::max(march.e_col(j), wave_no_energy));
     const float hrms = hs / sqrt2, hmax = wave_hmax(wave.tot_depth(c, j), wavenumber_for_cap(j));
-    if (c >= 2 && hrms >= 1.01f * hmax) {
+    if (hrms >= 1.01f * hmax) {
         scale_spectrum(j, squared(hmax / hrms));
         hs = sqrt2 * hmax;
         wave.brk_flag(c, j) = 1;
@@ -190,9 +190,9 @@ void update_height_caps(int c) {
 }  // namespace
 
 bool wave_column_fields(int c) {
-    save_point_spectra(c);
     report(c, "Column " + free_form(c));
     for_march_rows(1, wave.nj_c, [c](int j) { set_cell(c, j); });
+    save_point_spectra(c);
     if (wave.bwd_refl_on) save_reflected_spectra(c);
     if (march.wind_speed >= wave_light_air && wave.nj_c >= 2) update_height_caps(c);
 
