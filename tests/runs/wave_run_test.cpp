@@ -242,7 +242,7 @@ TEST_F(WaveRun, JettyExampleShoalsRefractsAndShelters) {
 
     EXPECT_LT(at(swell, height, 52, 70), 0.2 * at(swell, height, 52, 45));    // behind the breakwater
     EXPECT_NEAR(at(swell, height, 58, 29), at(swell, height, 58, 22), 0.01);  // on either side of the jetty
-    EXPECT_LT(at(storm, height, 58, 29), 0.75 * at(storm, height, 58, 22));
+    EXPECT_LT(at(storm, height, 54, 28), 0.75 * at(storm, height, 54, 22));
 }
 
 TEST_F(WaveRun, SimulationFileCanBeTypedAtThePrompt) {

@@ -301,7 +301,7 @@ TEST(column_equations, a_wall_couples_a_bin_to_its_mirror_image) {
         EXPECT_EQ(assembled.system.first_mirror[m],
                   c.image > 0 ? c.image - c.first : column_system::no_mirror)
             << c.bin;
-        const float cg = wave_dispersion_current(0, (5 + wave_land_depth) / 2, 0, 0, 0.3f * wave_pi).cg;
+        const float cg = wave_dispersion_current(0, 5, 0, 0, 0.3f * wave_pi).cg;
         EXPECT_NEAR(assembled.system.below[0][m], c.image > 0 ? -0.25f * wave.dir_sin(c.bin) * cg / 10 : 0,
                     1e-6);
     }

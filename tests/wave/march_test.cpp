@@ -157,14 +157,14 @@ TEST(march, a_side_wall_feeds_the_mirrored_bin) {
     for (int side : {-1, 1})
         for (float ark : {0.0f, 0.5f, 1.0f}) {
             const int wall = side < 0 ? 1 : 30, beside = wall - 3 * side, incident = 18 + 6 * side;
-            lay_wave_basin({.ni = 40,
+            lay_wave_basin({.ni = 80,
                             .nj = 30,
                             .depth = [=](int, int j) { return j == wall ? -1.0f : 20.0f; },
                             .degrees = 30.0f * float(side),
                             .frequencies = {0.25f}});
             wave.fwd_refl_on = true;
             wave.ark = ark;
-            wave.nest_cells = {{35, beside}};
+            wave.nest_cells = {{75, beside}};
             march_basin();
             const float ratio = wave.spec_save(1, 1, 36 - incident) / wave.spec_save(1, 1, incident);
             EXPECT_NEAR(ratio, ark * ark, 0.005) << side;
@@ -222,18 +222,40 @@ TEST(march, reflected_waves_join_their_own_one_of_two_passes) {
         wave.arkr = 0.5f;
         wave.wv_height2.fill(0.7f);  // the first pass clears it, the second has it from the first
         march_basin();
-        EXPECT_NEAR(wave.wv_height2(20, 5), pass == first_pass ? 1.57f : 0.7f, 0.03) << pass;
-        EXPECT_NEAR(wave.wv_height_calc(20, 5), pass == first_pass ? 1 : 1.57f, 0.03) << pass;
+        EXPECT_NEAR(wave.wv_height2(20, 5), pass == first_pass ? 1.5f : 0.7f, 0.01) << pass;
+        EXPECT_NEAR(wave.wv_height_calc(20, 5), pass == first_pass ? 1 : 1.5f, 0.01) << pass;
     }
 }
 
-TEST(march, waves_of_any_height_hardly_grow_before_a_wall) {
-    for (const float hs : {0.1f, 0.4f, 0.6f}) {
-        lay_wave_basin({.depth = [](int i, int) { return i > 15 ? -2.0f : 2.0f; }, .hs = hs});
+// Neither the depth nor the current of land counts: waves would turn into a wall, or shoal before it.
+TEST(march, waves_keep_their_height_beside_and_before_walls) {
+    const auto is_wall = [](int i, int j) { return i > 45 || (i > 5 && j < 4) || (i > 20 && j > 9); };
+    for (const float hs : {0.1f, 0.6f})
+        for (const float current : {0.0f, 1.0f}) {
+            lay_wave_basin({.ni = 50,
+                            .nj = 12,
+                            .depth = [&](int i, int j) { return is_wall(i, j) ? -2.0f : 8.0f; },
+                            .u = [&](int i, int j) { return is_wall(i, j) ? 0.0f : current; },
+                            .hs = hs});
+            march_basin();
+            for (int i = 1; i <= 45; ++i)
+                for (int j = 4; j <= 9; ++j)
+                    ASSERT_NEAR(height(i, j) / hs, 1, 1e-3) << hs << " " << current << " " << i << " " << j;
+        }
+}
+
+TEST(march, waves_break_alike_beside_land_and_beside_walls_that_reflect_nothing) {
+    const auto heights = [](bool walls) {
+        lay_wave_basin(
+            {.ni = 40,
+             .depth = [](int i, int j) { return i > 35 || (i > 9 && j < 4) ? -2 : 8 - 0.2f * float(i); },
+             .hs = 5});
+        wave.fwd_refl_on = wave.bwd_refl_on = walls;
+        wave.ark = wave.arkr = 0;
         march_basin();
-        EXPECT_NEAR(wave.wv_height_calc(14, 5) / hs, 1, 0.02);
-        EXPECT_LT(wave.wv_height_calc(15, 5) / hs, 1.17) << hs;
-    }
+        return wave.wv_height_calc;
+    };
+    EXPECT_TRUE(std::ranges::equal(heights(false), heights(true)));
 }
 
 TEST(march, reflected_waves_meet_the_friction_of_the_cells_that_they_cross) {
@@ -448,7 +470,6 @@ TEST(march, a_solver_that_reaches_its_limit_says_so) {
     wave.fwd_refl_on = true;
     wave.ark = 1;
     start_basin_march();
-    wave.corner_depth.fill(10);  // no refraction at the walls
     const std::string console = console_of([] { wave_transform(1); });
     EXPECT_NE(console.find(" GSR TYPE 2: 2 10000 "), std::string::npos) << console;
     EXPECT_NEAR(height(2, 4), 0.1, 1e-4);  // the upstream spectrum stays

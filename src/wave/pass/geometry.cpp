@@ -1,7 +1,6 @@
 // What the march needs besides the depths of the cells: the water over bottom mounds, the columns from which
 // the depth varies across the grid, and depths and currents at the corners of the cells.
 #include <cmath>
-#include <limits>
 
 #include "wave/pass/wave_pass.h"
 #include "wave/wave_cells.h"
@@ -26,19 +25,21 @@ bool depth_varies(int first_column, int columns) {
     return false;
 }
 
-// The corners of one column from the cells of two columns, which are the same at an edge. The lower limit
-// does not hold on the side edges.
-void average_to_corners(const array2<float>& cells, int before, int after, float lowest,
-                        array2<float>& corners, int i) {
-    const auto pair = [&](int j) { return (cells(before, j) + cells(after, j)) / 2; };
-    corners(i, 1) = pair(1);
-    for (int j = 2; j <= wave.nj_c; ++j) corners(i, j) = std::max(lowest, (pair(j - 1) + pair(j)) / 2);
-    corners(i, wave.nj_c + 1) = pair(wave.nj_c);
-}
-
-void average_to_corners(const array2<float>& cells, float lowest, array2<float>& corners) {
-    for (int i = 1; i <= wave.ni_c + 1; ++i)
-        average_to_corners(cells, std::max(i - 1, 1), std::min(i, wave.ni_c), lowest, corners, i);
+// The mean of the water cells around each corner. Land must not count: a wall in deep water would look like a
+// slope or a shear beside it, and the waves would turn into it.
+void average_to_corners(const array2<float>& cells, float without_water, array2<float>& corners) {
+    for (int j = 1; j <= wave.nj_c + 1; ++j)
+        for (int i = 1; i <= wave.ni_c + 1; ++i) {
+            float sum = 0;
+            int water_cells = 0;
+            for (int row = std::max(j - 1, 1); row <= std::min(j, wave.nj_c); ++row)
+                for (int column = std::max(i - 1, 1); column <= std::min(i, wave.ni_c); ++column) {
+                    if (wave.tot_depth(column, row) < least_depth) continue;
+                    sum += cells(column, row);
+                    ++water_cells;
+                }
+            corners(i, j) = water_cells > 0 ? sum / float(water_cells) : without_water;
+        }
 }
 
 }  // namespace
@@ -89,17 +90,11 @@ void wave_corner_depths() {
         for (int i = 2; i <= wave.ni_c; ++i)
             wave.col_depth_min(i) = std::min(wave.col_depth_min(i), wave.tot_depth(i, j));
     wave.col_depth_min(1) = wave.col_depth_min(2);
-
-    // Behind a dry offshore edge the water begins with the second column's depth.
-    for (int j = 2; j <= wave.nj_c; ++j)
-        if (wave.corner_depth(1, j) > least_depth) return;
-    average_to_corners(wave.tot_depth, 2, 2, least_depth, wave.corner_depth, 2);
 }
 
 void wave_corner_currents() {
-    constexpr float no_limit = std::numeric_limits<float>::lowest();
-    average_to_corners(wave.curr_u, no_limit, wave.curr_u_face);
-    average_to_corners(wave.curr_v, no_limit, wave.curr_v_face);
+    average_to_corners(wave.curr_u, 0, wave.curr_u_face);
+    average_to_corners(wave.curr_v, 0, wave.curr_v_face);
 }
 
 }  // namespace kor

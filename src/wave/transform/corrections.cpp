@@ -38,28 +38,10 @@ bool enters_ebb(int i, int j) {
            opposing < near_blocking * blocking_speed();
 }
 
-void limit_growth_from(float before, int j) {
-    if (height_of(march.e_col(j)) / before >= 1.15f) scale_row_to(j, 1.32f * energy_of(before));
-}
-
-// The last cell before land has the land in its corners, as if the waves went on into the shallows. Without a
-// limit a wall would send back more than it receives.
-void limit_growth_before_land(int i, int j) {
-    float before = 0;
-    for (int row = std::max(j - 1, 1); row <= std::min(j + 1, wave.nj_c); ++row)
-        before = std::max(before, wave.wv_height_calc(i - 1, row));
-    const bool land_ahead = i < wave.ni_c && wave.tot_depth(i + 1, j) <= 0;
-    if (land_ahead && before > 0) limit_growth_from(before, j);
-}
-
 void limit_growth_in_calm(int i, int j) {
-    constexpr float low = 0.5f;  // m
-    const float before = wave.wv_height_calc(i - 1, j);
     if (enters_ebb(i, j)) return;
-    if (before >= low && height_of(march.e_col(j)) >= low)
-        limit_growth_from(before, j);
-    else
-        limit_growth_before_land(i, j);
+    const float hs = height_of(march.e_col(j)), before = wave.wv_height_calc(i - 1, j);
+    if (hs >= 0.5f && before >= 0.5f && hs / before >= 1.15f) scale_row_to(j, 1.32f * energy_of(before));
 }
 
 void limit_incident_height(int j) {

@@ -10,13 +10,12 @@ void waves_at(const water_point& place, float omega, fan_kinematics& waves) {
     wave_dispersion_fan(march.centres, std::max(place.depth, wave_dry_depth), place.u, place.v, omega, waves);
 }
 
-// The mean of the corners, but for cells at a reflecting wall, whose corners would take in the land.
+// The mean of the corners; beside land, where water lacks on one side, that of the cell.
 float breaking_depth(const column_geometry& column, int j) {
     const column_row& row = column.rows(j);
-    const bool side_wall = wave.fwd_refl_on && row.code >= cell_land_below;
-    const bool wall_ahead = wave.bwd_refl_on && !march.in_back_pass && row.cell.depth > wave_dry_depth &&
-                            wave.tot_depth(column.i + 1, j) <= 0;
-    if (side_wall || wall_ahead) return row.cell.depth;
+    const bool wall_ahead =
+        !march.in_back_pass && column.i < wave.ni_c && wave.tot_depth(column.i + 1, j) <= 0;
+    if (row.code >= cell_land_below || wall_ahead) return row.cell.depth;
     return 0.25f * (column.left(j).depth + column.right(j).depth + column.left(j + 1).depth +
                     column.right(j + 1).depth);
 }
