@@ -46,6 +46,22 @@ void repeat_cells_behind_free_faces() {
     for_each_face(salinity.free_faces, [](int, int i, int, int g) { salinity.sal(g) = salinity.sal(i); });
 }
 
+// Of the water that the step has mixed.
+salinity_range previous_and_boundary_range() {
+    float low = std::numeric_limits<float>::max(), high = 0.0f;
+#pragma omp parallel for schedule(static) reduction(min : low) reduction(max : high)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        low = std::min(low, salinity.sal1(i));
+        high = std::max(high, salinity.sal1(i));
+    }
+    for (const sal_boundary& boundary : salinity.boundaries)
+        for_each_face(boundary, [&](int, int, int, int g) {
+            low = std::min(low, salinity.sal(g));
+            high = std::max(high, salinity.sal(g));
+        });
+    return {low, high};
+}
+
 // All that does not depend on the change. The salinity is still the previous level's, but for the boundaries.
 void assemble() {
     const cell_array<float>& sal = salinity.sal;
@@ -71,14 +87,16 @@ void assemble() {
 }
 
 // What the last iteration's salinity adds: through culverts, and by the deferred corrections.
-void update_source() {
+void update_source(const salinity_range& range) {
     cell_array<float>& sal = salinity.sal;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) flow.su(i) = salinity.source(i);
     for (const culvert_flow& culvert : struct_culvert_flows())
         flow.su(culvert.to) += culvert.discharge * (sal(culvert.from) - salinity.sal1(culvert.to));
-    if (!grid_is_uniform())
+    if (!grid_is_uniform()) {
         der_grad_eval(der_stencil_wet, der.der_limiter, sal, salinity.dsalx, salinity.dsaly);
+        keep_in_range(sal, range.low, range.high, salinity.dsalx, salinity.dsaly);
+    }
     defcor_scal(timing.adv_scheme, sal, salinity.dsalx, salinity.dsaly, flow.su);
 }
 
@@ -88,10 +106,10 @@ void add_change() {
     repeat_cells_behind_free_faces();
 }
 
-void iterate() {
+void iterate(const salinity_range& range) {
     float first_residual = 0.0f;
     for (int iteration = 1; iteration <= salinity.max_iterations; ++iteration) {
-        update_source();
+        update_source(range);
         if (run.debug_mode) check_transport_coefs(eq_salinity);
         solve(flow.acoef, flow.su, flow.sp, salinity.sal_res, salinity.change, eq_salinity);
         add_change();
@@ -109,26 +127,9 @@ void stop_unless_finite() {
     diag_print_error("The salinity is not a number", "  Please check model setup and restart run");
 }
 
-// Of the water that the step has mixed.
-salinity_range previous_and_boundary_range() {
-    float low = std::numeric_limits<float>::max(), high = 0.0f;
-#pragma omp parallel for schedule(static) reduction(min : low) reduction(max : high)
-    for (int i = 1; i <= grid.ncells; ++i) {
-        low = std::min(low, salinity.sal1(i));
-        high = std::max(high, salinity.sal1(i));
-    }
-    for (const sal_boundary& boundary : salinity.boundaries)
-        for_each_face(boundary, [&](int, int, int, int g) {
-            low = std::min(low, salinity.sal(g));
-            high = std::max(high, salinity.sal(g));
-        });
-    return {low, high};
-}
-
 // Rounding, high-order corrections and three time levels overshoot the range; rain and evaporation leave it
 // rightly, as they carry no salt.
-void clip_and_dilute() {
-    const salinity_range range = previous_and_boundary_range();
+void clip_and_dilute(const salinity_range& range) {
     const rain_rise rise = wind.rainevap_on ? flow_rain_rise() : rain_rise{};
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
@@ -148,10 +149,11 @@ void clip_and_dilute() {
 void sal_imp() {
     const int flow_status = solver.solver_status;  // the clock reads it next
     set_boundary_values();
+    const salinity_range range = previous_and_boundary_range();
     assemble();
-    iterate();
+    iterate(range);
     stop_unless_finite();
-    clip_and_dilute();
+    clip_and_dilute(range);
     solver.solver_status = flow_status;
 }
 

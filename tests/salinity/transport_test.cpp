@@ -64,6 +64,26 @@ TEST_P(Salinity, AFrontMovesWithTheCurrent) {
     }
 }
 
+TEST(SalinityAmongTriangles, ACloudWithSharpEdgesIsKeptByEveryScheme) {
+    for (const int scheme : {adv_scheme_exponential, adv_scheme_hlpa, adv_scheme_gamma, adv_scheme_hoab}) {
+        make_irregular_mesh(6, 60, 1, {.cell_size = 20.0});
+        flow_run run(30.0f);
+        run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 600 'm^3/s'\nFLUX_END");
+        run.add_boundary(edge::north, still_sea);
+        run.start([](double, double) { return 0.0; });
+        run.step(60);
+        take_cards(sal_cards, "CALC_SALINITY ON\n");
+        sal_init();
+        timing.adv_scheme = scheme;
+        for (int i = 1; i <= grid.ncells; ++i)
+            salinity.sal(i) = std::abs(grid.y(i) - 200.0) < 60.0 ? 35.0f : 0.0f;
+        sal_start_from_field();
+        const double before = salt();
+        run.step(5);
+        EXPECT_NEAR(salt(), before, 2e-4 * before) << scheme;
+    }
+}
+
 TEST_P(Salinity, StaysUniformOnADryingBeach) {
     for (const float weight : {0.0f, 1.0f}) {
         make_grid(6, 18, {.depth = [](double, double y) { return 3.0 - 0.003 * y; }, .cell_size = 100.0});

@@ -202,6 +202,27 @@ void lcdlimvec(limiter_function psi, const cell_array<float>& u, const cell_arra
     limit_at_faces<face_bound::across, face_bound::across>(psi, limited{u, dux, duy}, limited{v, dvx, dvy});
 }
 
+void keep_in_range(const cell_array<float>& phi, float low, float high, cell_array<float>& dphidx,
+                   cell_array<float>& dphidy) {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const float gx = dphidx(i), gy = dphidy(i);
+        float rise = 0.0f, fall = 0.0f;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            const float to_middle = gx * grid.rx(k, i) + gy * grid.ry(k, i),
+                        along_face = gx * grid.rpx(k, i) + gy * grid.rpy(k, i);
+            rise = std::max({rise, to_middle, along_face});
+            fall = std::max({fall, -to_middle, -along_face});
+        }
+        const float highest_rise = std::max(high - phi(i), 0.0f), deepest_fall = std::max(phi(i) - low, 0.0f);
+        float factor = 1.0f;
+        if (rise > highest_rise) factor = highest_rise / rise;
+        if (fall > deepest_fall) factor = std::min(factor, deepest_fall / fall);
+        dphidx(i) *= factor;
+        dphidy(i) *= factor;
+    }
+}
+
 void der_limit(const cell_array<float>& phi, int limiter, cell_array<float>& dphidx,
                cell_array<float>& dphidy) {
     const limiter_choice& choice = choice_of(limiter);

@@ -71,6 +71,11 @@ void lcdlimvec(limiter_function psi, const cell_array<float>& u, const cell_arra
                cell_array<float>& dux, cell_array<float>& duy, cell_array<float>& dvx,
                cell_array<float>& dvy);
 
+// For what the water carries: the values that the gradient gives at the faces stay between low and high.
+// Beside sharp fronts a cell would otherwise give more than it holds.
+void keep_in_range(const cell_array<float>& phi, float low, float high, cell_array<float>& dphidx,
+                   cell_array<float>& dphidy);
+
 // The limiter of the index in der_limiter_names. Vectors are not limited with LCD and LCDV.
 void der_limit(const cell_array<float>& phi, int limiter, cell_array<float>& dphidx,
                cell_array<float>& dphidy);

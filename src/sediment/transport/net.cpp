@@ -1,6 +1,7 @@
 // The non-equilibrium model (Wu 2004, 2007): the total load of each class follows
 //     d(h C / beta)/dt + div(h u C) = div(h K grad C) + alphat w (C* - C).
 #include <algorithm>
+#include <limits>
 
 #include "base/run_state.h"
 #include "flow/flow.h"
@@ -36,6 +37,7 @@ void load_gradient(int k) {
 void renew_gradient(int k) {
     load(sed.Ctk, k, C);
     der_grad_eval(der_stencil_wet, der.der_limiter, C, dCx, dCy);
+    keep_in_range(C, 0.0f, std::numeric_limits<float>::max(), dCx, dCy);
     store(dCx, sed.dCtkx, k);
     store(dCy, sed.dCtky, k);
 }
