@@ -281,6 +281,7 @@ struct sed_state {
     array2<float> CtstarP, Ctkstar;  // capacity of a bed of this class alone, and times its fraction, kg/m3
     array2<float> rsk;               // suspended fraction
     array2<float> btk, btk1, btk2;   // total-load correction factor; level 2 as for Ctk
+    bool btk_read = false;           // the state from which the run starts holds btk
     array2<float> sed_beta_s;        // that of the suspended load
     array2<float> sed_epsv;          // vertical mixing coefficient, m2/s
     array2<float> varsigma;          // hiding and exposure correction; 1 without a formula for it

@@ -104,13 +104,14 @@ TEST_F(HotStart, ReadsWhatItHasSaved) {
     salinity.calc_salinity = true;
     salinity.sal.alloc(grid.ncells_total, 12.0f);
     sed.pbk(1, 1, 2) = 0.25f, sed.pbk(1, 2, 2) = 0.75f, sed.db(1, 2) = 0.125f, grid.zb(1) = -4.0f;
+    sed.btk(2, 2) = 0.5f;
     set_clock(6.0f);
     hotstart_write_now();
     EXPECT_EQ(datasets("Hot_Start.h5", "Datasets"),
               (std::set<std::string>{"Water_Pressure", "Water_Elevation", "Current_Velocity", "Depth",
-                                     "Concentration_1", "Concentration_2", "Thickness_(1)", "Thickness_(2)",
-                                     "Fraction_1(1)", "Fraction_2(1)", "Fraction_1(2)", "Fraction_2(2)",
-                                     "Salinity"}));
+                                     "Concentration_1", "Concentration_2", "Load_Correction_1",
+                                     "Load_Correction_2", "Thickness_(1)", "Thickness_(2)", "Fraction_1(1)",
+                                     "Fraction_2(1)", "Fraction_1(2)", "Fraction_2(2)", "Salinity"}));
     const flow_state saved = flow;
     make_flow();
     make_sediment(2, 2);
@@ -124,6 +125,7 @@ TEST_F(HotStart, ReadsWhatItHasSaved) {
         ASSERT_TRUE(flow.p(i) == saved.p(i) && flow.u(i) == saved.u(i) && flow.v(i) == saved.v(i)) << i;
     EXPECT_EQ(salinity.sal(2), 12.0f);
     EXPECT_EQ(sed.Ctk1(2, 2), 2.0f);
+    EXPECT_TRUE(sed.btk_read && sed.btk(2, 2) == 0.5f);
     EXPECT_EQ(sed.pbk(1, 2, 2), 0.75f);
     EXPECT_EQ(sed.db1(1, 2), 0.125f);
     EXPECT_NEAR(sed.d50(1), sed.sed_bounds(2), 1e-8);

@@ -89,5 +89,8 @@ inline std::string fraction_name(int size_class, int layer) {
 inline std::string concentration_name(int size_class) {
     return "Concentration_" + std::to_string(size_class);
 }
+inline std::string load_correction_name(int size_class) {
+    return "Load_Correction_" + std::to_string(size_class);
+}
 
 }  // namespace kor

@@ -30,6 +30,8 @@ dataset_table sediment_state() {
                          "kg/m^3",
                          all_cells,
                          {column(sed.Ctk, k)}});
+    for (int k = 1; k <= sed.nsed; ++k)
+        table.push_back({always, load_correction_name(k), "none", all_cells, {column(sed.btk, k)}});
     if (one_class) return table;
     for (int m = 1; m <= sed.nlay; ++m) {
         table.push_back({always, "Thickness_" + layer_suffix(m), "m", all_cells, {column(sed.db, m)}});

@@ -171,11 +171,20 @@ void read_class_concentrations(saved_state& file) {
         if (!read_amounts(file, concentration_name(k), sed.Ctk(1, k))) return start_in_equilibrium();
 }
 
+// Without all of them the first step takes its own.
+void read_load_correction(saved_state& file) {
+    sed.btk_read = true;
+    for (int k = 1; k <= sed.nsed; ++k)
+        sed.btk_read = sed.btk_read && read_amounts(file, load_correction_name(k), sed.btk(1, k));
+    for (float& factor : sed.btk) factor = std::clamp(factor, 0.01f, 1.0f);  // as on its card
+}
+
 }  // namespace
 
 void hotstart_read_sediment(saved_state& file) {
     check_size_classes(file);
     read_bed(file);
+    read_load_correction(file);
     if (sed.nsed == 1) return read_single_concentration(file);
     read_thicknesses(file);
     if (!read_fractions(file)) read_grain_sizes(file);

@@ -37,11 +37,11 @@ void prepare_solver() {
     keep_factors(flow_equations + sed.nsed);
 }
 
-// No input holds the total-load correction before the first step. That step fills the water with sand, a leap
-// which three levels would carry on out of nothing.
+// Only a saved state holds the total-load correction before the first step. A cold start's first step fills
+// the water with sand, a leap which three levels would carry on out of nothing.
 void start_time_levels() {
     if (sed.steps_made == 0) {
-        sed.btk1 = sed.btk;
+        if (!sed.btk_read) sed.btk1 = sed.btk;
         sed.zb_remainder.alloc(grid.ncells);
     }
     if (sed.steps_made <= 1 && three_level()) {
