@@ -241,6 +241,7 @@ struct sed_state {
     int nhardbottom = 0;
     array1<int> hardbottom_cells;       // (1..nhardbottom) ascending
     cell_array<float> hardbottom_elev;  // m, or no_hardbottom; that of gates too, which are not listed
+    cell_array<bool> fixed_bed;         // under gates and weirs, which neither take sand nor give it
 
     // Boundaries
     int sed_inflow_bc = inflow_capacity;
@@ -271,9 +272,10 @@ struct sed_state {
     cell_array<float> zb1, zb0;          // bed elevation at the start of the step and of the run, m
     cell_array<float> zb_remainder;      // bed change that is still too small to show in zb, m
     cell_array<float> h2;      // the depth that held Ctk2, m; the flow changes its own where cells fall dry
-    cell_array<float> alphat;  // total-load adaptation coefficient
-    cell_array<float> vLtot;   // adaptation length, m: total methods spatial, max and weighted
-    cell_array<float> vLbed, vLsus;  // of bed and suspended load: total methods max and weighted
+    cell_array<float> alphat;  // total-load adaptation coefficient; 0 in the equilibrium model
+    cell_array<float> alphat_sorting;  // what of it acts on the new fractions of a sorted bed
+    cell_array<float> vLtot;           // adaptation length, m: total methods spatial, max and weighted
+    cell_array<float> vLbed, vLsus;    // of bed and suspended load: total methods max and weighted
 
     // Cells and classes (i, class)
     array2<float> Ctk, Ctk1, Ctk2;   // concentration, kg/m3; level 2 with the three-level scheme only

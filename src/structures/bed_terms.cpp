@@ -19,6 +19,8 @@ void scale_bed_change(const structure& s, float factor) {
 
 }  // namespace
 
+const std::vector<int>& struct_fixed_bed() { return structures.fixed_bed; }
+
 void struct_hardbottom() {
     for (const barrier& s : structures.barriers) {
         if (!s.is_gate()) continue;

@@ -53,6 +53,7 @@ void load_water_column() {
         set_column(i, 0.3f);
         sed.db(i, 1) = 0.04f + 0.01f * float(i % 3);
         sed.alphat(i) = 20.0f;
+        sed.alphat_sorting(i) = i % 2 == 0 ? 20.0f : 5.0f;  // the balance does not depend on it
         for (int k = 1; k <= 3; ++k) {
             sed.CtstarP(i, k) = 3.0f / float(k * k);
             sed.Ctk(i, k) = 0.6f * float(i - 1) / float(grid.ncells);

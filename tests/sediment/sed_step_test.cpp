@@ -174,7 +174,8 @@ struct balance_case {
     const char* name;
     std::string cards;
     double tolerance;
-    double cover = -1.0;  // of a hard bottom, m
+    double cover = -1.0;   // of a hard bottom, m
+    bool goes_on = false;  // as if from a saved state, again and again
 };
 
 void expect_balance(const sand_run& run, const balance_case& c) {
@@ -230,6 +231,7 @@ TEST_P(SedimentBalance, OnFlatsThatFallDry) {
         "CONSTANT_WAVE_HEIGHT 0.3\nCONSTANT_WAVE_PERIOD 4\nCONSTANT_WAVE_DIRECTION 90\n";
     const balance_case cases[] = {
         {"NET", one_size + stirring, 0.003},
+        {"NET from saved states", one_size + stirring, 0.003, -1.0, true},
         {"EXNER", one_size + stirring + exner, 0.003},
         {"three levels", one_size + stirring + three_levels, 0.003},
         {"sorted", three_sizes + stirring + "WAVE_INDUCED_SED_TRANS ON\n", 0.02},
@@ -244,6 +246,7 @@ TEST_P(SedimentBalance, OnFlatsThatFallDry) {
         run.start(still);
         long fewest_wet = grid.ncells, most_wet = 0;
         for (int step = 1; step <= 70; ++step) {
+            if (c.goes_on && step > 1) sed.steps_made = 0, sed.btk_read = true;
             run.step_and_count(1);
             const long wet = std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 1);
             fewest_wet = std::min(fewest_wet, wet), most_wet = std::max(most_wet, wet);
@@ -254,6 +257,68 @@ TEST_P(SedimentBalance, OnFlatsThatFallDry) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, SedimentBalance, every_grid_kind(), grid_kind_name);
+
+TEST(SedimentStep, ACloudWithSharpEdgesKeepsItsSandAmongTriangles) {
+    for (const unsigned seed : {1u, 2u, 3u}) {
+        make_irregular_mesh(6, 60, seed, {.cell_size = 20.0});
+        sand_run run(30.0f, one_size + fixed_bed + clear_water + "ADAPTATION_LENGTH_TOTAL 1e9\n");
+        run.start_river(600.0);
+        run.step(60);
+        for (int i = 1; i <= grid.ncells; ++i)
+            sed.Ctk(i, 1) = sed.Ctk1(i, 1) = std::abs(grid.y(i) - 200.0) < 60.0 ? 1.0f : 0.0f;
+        const auto sand_in_water = [] {
+            double sum = 0.0;
+            for (int i = 1; i <= grid.ncells; ++i)
+                sum += double(grid.areap(i)) * flow.h(i) * sed.Ctk(i, 1) / sed.btk(i, 1);
+            return sum;
+        };
+        const double before = sand_in_water();
+        run.step(5);
+        EXPECT_NEAR(sand_in_water(), before, 1e-4 * before) << seed;
+    }
+}
+
+TEST(SedimentStep, ASortedBedKeepsItsSandHoweverFewTheIterations) {
+    // The exchange is so fast that fractions and concentrations follow one another closely.
+    make_river(20);
+    const balance_case c = {
+        "few iterations",
+        three_sizes + clear_water + "ADAPTATION_LENGTH_TOTAL 1\nSEDIMENT_MAX_ITERATIONS 5\n", 1e-4};
+    sand_run run(600.0f, c.cards);
+    run.start_river(river_discharge);
+    run.step_and_count(40);
+    expect_balance(run, c);
+}
+
+TEST(SedimentStep, GatesAndWeirsNeitherHoldNorGiveSand) {
+    const std::string weir = "WEIR_BEGIN\nORIENTATION NORTH\nCREST_ELEVATION -1.5\n",
+                      gate = "TIDE_GATE_BEGIN\nORIENTATION NORTH\nBOTTOM_ELEVATION -2\nOPEN_REGULAR 0 9 10\n";
+    const struct {
+        balance_case balance;
+        std::string structure;
+    } cases[] = {
+        {{"weir", one_size, 1e-4}, weir},
+        {{"weir, EXNER", one_size + exner, 1e-4}, weir},
+        {{"weir, sorted", three_sizes, 0.003}, weir},
+        {{"weir, waves", one_size + waves, 1e-4}, weir},
+        {{"gate, slopes", one_size + "SLOPE_COEFFICIENT 2\n", 1e-4}, gate},
+        {{"gate, EXNER, sorted", three_sizes + exner, 0.003}, gate},
+    };
+    const temp_folder folder;
+    const std::string cells = folder.write("cells.bid", "1\n3\n16 17 18\n");
+    for (const auto& c : cases) {
+        make_cartesian_grid(
+            3, 11,
+            {.depth = [](double, double y) { return 3.0 + y / 200.0; }, .cell_size = 20.0, .uniform = true});
+        sand_run run(60.0f, c.balance.cards);
+        take_cards(struct_cards, c.structure + "CELLSTRING '" + cells + "' 1\n" +
+                                     c.structure.substr(0, c.structure.find("_BEGIN")) + "_END\n");
+        run.start_river(100.0);
+        run.step_and_count(100);
+        expect_balance(run, c.balance);
+        for (const int i : {16, 17, 18}) EXPECT_EQ(grid.zb(i), sed.zb0(i));
+    }
+}
 
 TEST(SedimentStep, KeepsItsMassWhenTheWaterCrossesHundredsOfCellsInAStep) {
     make_river(100);

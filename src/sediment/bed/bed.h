@@ -28,6 +28,8 @@ float width_across_waves(int face, int i);
 void bedchange();
 // dzb, dzbk and the fractions of the mixing layer together; raises bed_comp_resid to their largest change.
 void bedchangesort();
+// The fractions of the mixing layer that follow from dzb and dzbk as they stand.
+void bedsort_settle();
 // Lowers CtstarP of the cells whose bed would end below the hard bottom. Returns whether there was one.
 bool bedchange_damp();
 

@@ -23,38 +23,55 @@ namespace {
 // Without f this is dzbk = (R + B dzb) / D, and the sum over the classes gives dzb.
 class sorting_block {
   public:
-    explicit sorting_block(cell_block cells) : cells_(cells) {}
+    explicit sorting_block(cell_block cells) : cells_(cells) {
+        cells_.each([this](int i, int j) { lowering_[j] = sed.db(i, 1) - sed.db1(i, 1) - sed.dzb(i); });
+    }
 
     // Returns the largest change of a fraction.
     float solve() {
-        cells_.each([this](int i, int j) { lowering_[j] = sed.db(i, 1) - sed.db1(i, 1) - sed.dzb(i); });
         for (int k = 1; k <= sed.nsed; ++k) eliminate_fraction(k);
         cells_.each([this](int i, int j) {
             const float dzb = sum_own_[j] / sum_kept_[j];
             sed.dzb(i) = flow.iwet(i) != 0 ? dzb : 0.0f;
         });
-        for (int k = 1; k <= sed.nsed; ++k) relax_fraction(k);
-        for (int k = 1; k <= sed.nsed; ++k) store_fraction(k);
+        for (int k = 1; k <= sed.nsed; ++k) add_coupling(k);
+        constexpr float relaxation = 0.5f;
+        balance_fractions(relaxation);
         return *std::max_element(change_.begin(), change_.end());
     }
 
+    // The fractions that follow from dzb and dzbk
+    void settle() {
+        for (int k = 1; k <= sed.nsed; ++k) set_crossing(k);
+        balance_fractions(1.0f);
+    }
+
   private:
+    // The composition of what crosses the lower boundary of the mixing layer
+    void set_crossing(int k) {
+        cells_.each([=, this](int i, int j) {
+            const float p1 = sed.pbk1(i, k), below = sed.pbk(i, k, 2), px_before = sed.pbkx(i, k);
+            const float px = lowering_[j] > 0.0f ? below : p1;
+            sed.pbkx(i, k) = flow.iwet(i) != 0 ? px : px_before;
+        });
+    }
+
     // Leaves R / D in dzbk and B / D in the class's work values.
     void eliminate_fraction(int k) {
+        set_crossing(k);
         const float s = sed.morph_accel_factor * timing.dt, rho = sed.sed_density * sed.one_minus_porosity;
         const float w = sed.wsfall(k);
         block_values& coupling = work_[k - 1];
         cells_.each([=, this, &coupling](int i, int j) {
             const float db = sed.db(i, 1), db1 = sed.db1(i, 1);
-            const float p = sed.pbk(i, k, 1), p1 = sed.pbk1(i, k), below = sed.pbk(i, k, 2);
-            const float px = lowering_[j] > 0.0f ? below : p1, px_before = sed.pbkx(i, k);
-            const float capacity = sed.Ctkstar(i, k);
+            const float p = sed.pbk(i, k, 1), p1 = sed.pbk1(i, k), px = sed.pbkx(i, k);
+            const float C = sed.Ctk(i, k), capacity = sed.Ctkstar(i, k);
             const float P = p > 0.0f ? capacity / p : 0.0f;
-            const float A = sed.alphat(i) * w;
+            const float A = sed.alphat_sorting(i) * w;
+            const float held = (sed.alphat(i) * w - A) * (C - capacity);
             const float over_D = 1.0f / (s * A * P + rho * db);
             const float M = px * (db - db1) + p1 * db1;
-            const float R = s * (sed.Sb(i, k) * db + A * (sed.Ctk(i, k) * db - P * M));
-            sed.pbkx(i, k) = flow.iwet(i) != 0 ? px : px_before;
+            const float R = s * ((sed.Sb(i, k) + held) * db + A * (C * db - P * M));
             sed.dzbk(i, k) = R * over_D;
             coupling[j] = px * s * A * P * over_D;
             sum_own_[j] += R * over_D;
@@ -64,20 +81,29 @@ class sorting_block {
         });
     }
 
-    // dzbk, and in the work values the fraction halfway towards the balance of the mixing layer.
-    void relax_fraction(int k) {
-        constexpr float relaxation = 0.5f;
-        block_values& work = work_[k - 1];
-        cells_.each([=, this, &work](int i, int j) {
-            const float dzbk = sed.dzbk(i, k) + work[j] * sed.dzb(i);
-            const float balanced =
-                (sed.pbkx(i, k) * lowering_[j] + sed.db1(i, 1) * sed.pbk1(i, k) + dzbk) / sed.db(i, 1);
-            const float f = relaxation * balanced + (1.0f - relaxation) * sed.pbk(i, k, 1);
+    void add_coupling(int k) {
+        const block_values& coupling = work_[k - 1];
+        cells_.each([=, this, &coupling](int i, int j) {
+            const float dzbk = sed.dzbk(i, k) + coupling[j] * sed.dzb(i);
             sed.dzbk(i, k) = flow.iwet(i) != 0 ? dzbk : 0.0f;
-            work[j] = least_fraction > f ? least_fraction
-                                         : f;  // what is not a number stays so, for the step to find
-            sum_fractions_[j] += work[j];
         });
+    }
+
+    // Moves the fractions by so much of the way to the balance of the mixing layer.
+    void balance_fractions(float relaxation) {
+        for (int k = 1; k <= sed.nsed; ++k) {
+            block_values& relaxed = work_[k - 1];
+            cells_.each([=, this, &relaxed](int i, int j) {
+                const float balanced =
+                    (sed.pbkx(i, k) * lowering_[j] + sed.db1(i, 1) * sed.pbk1(i, k) + sed.dzbk(i, k)) /
+                    sed.db(i, 1);
+                const float f = relaxation * balanced + (1.0f - relaxation) * sed.pbk(i, k, 1);
+                relaxed[j] = least_fraction > f ? least_fraction
+                                                : f;  // what is not a number stays so, for the step to find
+                sum_fractions_[j] += relaxed[j];
+            });
+        }
+        for (int k = 1; k <= sed.nsed; ++k) store_fraction(k);
     }
 
     void store_fraction(int k) {
@@ -123,6 +149,10 @@ void bedchangesort() {
             continue;
     });
     sed.bed_comp_resid = largest;
+}
+
+void bedsort_settle() {
+    for_cell_blocks([](cell_block cells) { sorting_block(cells).settle(); });
 }
 
 bool bedchange_damp() {

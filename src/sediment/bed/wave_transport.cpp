@@ -58,7 +58,8 @@ void show_suspicious_cells() {
 float width_across_waves(int face, int i) {
     const cell_array<float>&wx = wave_forcing.wunitx, &wy = wave_forcing.wunity;
     const int n = grid.cell2cell(face, i);
-    if (flow.iwet(i) == 0 || flow.iwet(n) == 0 || (sed.hardbottom && hard_bottom_closes(i, n))) return 0.0f;
+    if (flow.iwet(i) == 0 || flow.iwet(n) == 0 || sed.fixed_bed(i) || sed.fixed_bed(n)) return 0.0f;
+    if (sed.hardbottom && hard_bottom_closes(i, n)) return 0.0f;
     const int other = n > grid.ncells ? i : n;
     const float w = face_interp_weight(face, i);
     return grid.ds(face, i) * (grid.fnx(face, i) * (wx(i) + w * (wx(other) - wx(i))) +

@@ -67,7 +67,7 @@ void make_arrays() {
     for (cell_array<float>* zero :
          {&sed.Ct, &sed.Ctstar, &sed.conc_res, &sed.sed_qtx, &sed.sed_qty, &sed.dzb})
         zero->alloc(n);
-    for (cell_array<float>* one : {&sed.rs, &sed.alphat}) one->alloc(n, 1.0f);
+    for (cell_array<float>* one : {&sed.rs, &sed.alphat, &sed.alphat_sorting}) one->alloc(n, 1.0f);
     for (array2<float>* zero : {&sed.Ctk, &sed.Ctk1, &sed.Ctkstar, &sed.CtstarP, &sed.dCtkx, &sed.dCtky,
                                 &sed.Sb, &sed.sed_slope_work, &sed.sed_epsv})
         zero->alloc(n, classes);
@@ -112,6 +112,8 @@ void hardbottom_init() {
     sed.hardbottom_elev.alloc(grid.ncells_total, no_hardbottom);
     if (sed.hardbottom) hardbottom_read();
     struct_hardbottom();
+    sed.fixed_bed.alloc(grid.ncells_total);
+    for (const int i : struct_fixed_bed()) sed.fixed_bed(i) = true;
 }
 
 void settle_iterations() {

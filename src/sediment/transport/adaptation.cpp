@@ -3,6 +3,7 @@
 // sooner it reaches its capacity. Nobody has compared the fitted constants with the printed ones.
 #include "sediment/transport/sed_step.h"
 #include "sediment/transport/site.h"
+#include "sediment/transport/water_column.h"
 #include "state/grid_def.h"
 
 namespace kor {
@@ -138,9 +139,30 @@ float adaptation_coefficient(int i) {
 }  // namespace
 
 void sed_adaptation() {
+    if (sed.sed_formulation == sed_exner) return sed.alphat.fill(0.0f);  // its C is C*
 #pragma omp parallel for schedule(static, cells_per_turn)
     for (int i = 1; i <= grid.ncells; ++i)
-        sed.alphat(i) = flow.iwet(i) == 0 ? 0.0f : adaptation_coefficient(i);
+        sed.alphat(i) = flow.iwet(i) == 0 || sed.fixed_bed(i) ? 0.0f : adaptation_coefficient(i);
+}
+
+// The bed sorts itself under the C of the iteration, though C follows the new fractions. With a = alphat, and
+// b the same for the rate at which the water of a cell replaces its load, the two together change the bed as
+// an exchange a b / (a + b) does alone. The rest of alphat keeps the old fractions, so the result is the
+// same, but it takes few iterations. In the equilibrium model C follows at once.
+void sorting_adaptation() {
+    float least_w = sed_fall_velocity(1);
+    for (int k = 2; k <= sed.nsed; ++k) least_w = std::min(least_w, sed_fall_velocity(k));
+    const bool follows_at_once = sed.sed_formulation == sed_exner;
+    const class_equation equation(1);
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (flow.iwet(i) == 0) {
+            sed.alphat_sorting(i) = 0.0f;
+            continue;
+        }
+        const float a = sed.alphat(i), b = equation.turnover(i) / (grid.areap(i) * least_w);
+        sed.alphat_sorting(i) = follows_at_once ? b : a * b / (a + b);
+    }
 }
 
 }  // namespace kor

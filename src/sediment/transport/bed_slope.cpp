@@ -15,7 +15,7 @@ float slope_deposition(int i, int k) {
     float gain = 0.0f;
     for (int face = 1, faces = grid.ncface(i); face <= faces; ++face) {
         const int n = grid.cell2cell(face, i);
-        if (n > grid.ncells || flow.iwet(n) == 0) continue;
+        if (n > grid.ncells || flow.iwet(n) == 0 || sed.fixed_bed(n)) continue;
         const int higher = zb(n) > zb(i) ? n : i;
         if (zb(higher) > sed.hardbottom_elev(higher))
             gain += sed.sed_slope_work(higher, k) * (zb(n) - zb(i)) * grid.dsxy(face, i);
@@ -36,7 +36,7 @@ void sed_slope_diffusion() {
         }
 #pragma omp for schedule(static) nowait
         for (int i = 1; i <= grid.ncells; ++i)
-            sed.Sb(i, k) = diffuses && flow.iwet(i) != 0 ? slope_deposition(i, k) : 0.0f;
+            sed.Sb(i, k) = diffuses && flow.iwet(i) != 0 && !sed.fixed_bed(i) ? slope_deposition(i, k) : 0.0f;
     }
 }
 

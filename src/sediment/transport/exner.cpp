@@ -3,32 +3,40 @@
 //     rho (1 - porosity) dzb/dt = -d(h C)/dt - div(h u C),   C = C*.
 // Nothing is solved and nothing diffuses.
 #include <algorithm>
+#include <cmath>
 
 #include "sediment/transport/sed_step.h"
-#include "sediment/transport/site.h"
 #include "sediment/transport/thin_cover.h"
+#include "structures/structures.h"
 
 namespace kor {
 
-// alphat w (C - C*) is 0 here. But a sorted bed takes C* at its new fractions, and stays stable with a
-// coefficient as large as the rate at which the load of a cell is replaced.
-void exner_adaptation() {
-    float least_w = sed_fall_velocity(1);
-    for (int k = 2; k <= sed.nsed; ++k) least_w = std::min(least_w, sed_fall_velocity(k));
-    const class_equation equation(1);
-#pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i)
-        sed.alphat(i) = flow.iwet(i) == 0 ? 0.0f : equation.turnover(i) / (grid.areap(i) * least_w);
+namespace {
+
+// The bed of gates and weirs is fixed, so their water passes on what it has and gets. Returns the largest
+// change.
+float pass_over_fixed_bed(const class_equation& equation) {
+    float largest = 0.0f;
+    for (const int i : struct_fixed_bed()) {
+        if (flow.iwet(i) == 0) continue;
+        float& C = sed.Ctk(i, equation.k);
+        const float passed = std::max(equation.supply(i) / equation.turnover(i), 0.0f);
+        largest = std::max(largest, std::abs(passed - C));
+        C = passed;
+    }
+    return largest;
 }
+
+}  // namespace
 
 float exner_set_class(int k) {
     set_equilibrium(k);
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
-        if (flow.iwet(i) != 0 && !has_thin_cover(i)) sed.Ctk(i, k) = sed.Ctkstar(i, k);
+        if (flow.iwet(i) != 0 && !has_thin_cover(i) && !sed.fixed_bed(i)) sed.Ctk(i, k) = sed.Ctkstar(i, k);
     const class_equation equation(k);
     equation.set_sources();
-    const float residual = limit_by_cover(equation);
+    const float residual = std::max(limit_by_cover(equation), pass_over_fixed_bed(equation));
     copy_to_passive_ghosts(k);
     return residual;
 }

@@ -59,11 +59,11 @@ void prepare_iterations() {
     sed_total_load_correction();
     start_time_levels();
     assemble_water_column();
-    if (is_equilibrium_model())
-        exner_adaptation();
-    else
-        sed_adaptation();
-    if (composition_changes()) mixing_layer();
+    sed_adaptation();
+    if (composition_changes()) {
+        sorting_adaptation();
+        mixing_layer();
+    }
     find_thin_cover();
 }
 
@@ -145,6 +145,13 @@ void stop_if_divergent() {
     stop_divergent();
 }
 
+// The iterations may have run out before bed and water agreed. So the bed takes exactly what the water gave.
+void settle_sorted_bed() {
+    bedchange();
+    struct_bed_fix();
+    bedsort_settle();
+}
+
 void update_composition() {
     if (composition_changes()) bedgrad();
     sedpercentile(50, sed.d50);
@@ -158,6 +165,7 @@ void sed_imp() {
     if (sed.steps_made == 0) prepare_solver();
     prepare_iterations();
     iterate_to_convergence();
+    if (composition_changes()) settle_sorted_bed();
     stop_if_divergent();
     if (!is_equilibrium_model()) net_gradients();
     if (!sed.single_grain_size) update_composition();

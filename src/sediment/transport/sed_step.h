@@ -11,8 +11,8 @@ inline constexpr int cells_per_turn = 256;
 
 void sed_total_load_correction();  // btk, sed_beta_s and sed_epsv
 void assemble_water_column();  // the classes' equations; Ctk of dry cells and of ghost cells at inflow faces
-void sed_adaptation();         // alphat of the non-equilibrium model
-void exner_adaptation();       // and of the equilibrium model
+void sed_adaptation();         // alphat
+void sorting_adaptation();     // alphat_sorting
 void find_thin_cover();        // where the sand over a hard bottom may run out; limits sed_qwave2
 
 // ---- In each iteration
