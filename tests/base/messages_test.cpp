@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -45,6 +46,8 @@ TEST(Messages, WaitForAKeyOnlyWhereAPersonSeesThem) {
     ASSERT_EQ(::grantpt(terminal) + ::unlockpt(terminal), 0);
     const int keyboard = ::open(::ptsname(terminal), O_RDWR | O_NOCTTY);
     ASSERT_EQ(::write(terminal, "key\n", 4), 4);
+    pollfd typed = {keyboard, POLLIN, 0};  // it arrives a little later
+    ASSERT_EQ(::poll(&typed, 1, 10000), 1);
     const auto answer_is_left = [&](int screen) {
         const int before[] = {::dup(STDIN_FILENO), ::dup(STDOUT_FILENO)};
         ::dup2(keyboard, STDIN_FILENO);
