@@ -109,12 +109,13 @@ zl_id read_locations(zl_id group, const std::vector<path_block>& blocks, double*
     int dimensions = 0;
     if (zlGetGeomPathDimensionality(group, dimensions) < 0)
         return fail(zl_failed, "Error-Unable to get particle dimensionality");
+    if (dimensions != axes) return zl_failed;  // the caller has room for three coordinates
     std::vector<dataset_block> selected;
     for (const path_block& block : blocks) {
         if (std::min({block.first_time, block.times, block.first_path, block.paths}) < 1)
             return zl_wrong_selection;
         selected.push_back({{hsize_t(block.first_time - 1), hsize_t(block.first_path - 1), 0},
-                            {hsize_t(block.times), hsize_t(block.paths), hsize_t(dimensions)}});
+                            {hsize_t(block.times), hsize_t(block.paths), axes}});
     }
     return zlpReadDset3DDoublePortions(group, "Locations", selected, locations);
 }

@@ -47,6 +47,7 @@ zl_id zlSetupToWriteDatasets(const std::string& file_name, const std::string& pa
 zl_id zlpSetupToWriteDatasets(const std::string& file_name, const std::string& path,
                               const std::string& subpath, const std::string& guid, int mode, zl_id& file,
                               zl_id& group, bool in_memory) {
+    file = group = -1;
     zl_file open_file;
     bool created = false;
     if (const zl_id status = open_or_create(file_name, mode, in_memory, open_file, created); status < 0)
@@ -96,7 +97,8 @@ zl_id zlGetGroupPathsForMultiDatasets(zl_id start, int count, int length, std::v
 zl_id zlReadMultiDatasetsGuid(zl_id group, std::string& guid) { return read_guid(group, "Guid", guid); }
 
 zl_id zlOpenDatasetsGroup(zl_id mesh_or_grid, zl_id& group) {
-    if (!zlpGroupIsOfType(mesh_or_grid, "MESH") && !zlpGroupIsOfType(mesh_or_grid, "GRID")) return zl_failed;
+    if (!zlpGroupIsOfType(mesh_or_grid, "MESH") && !zlpGroupIsOfType(mesh_or_grid, "GRID"))
+        return group = zl_failed;
     group = open_group_quietly(mesh_or_grid, "Datasets").release();
     if (group > 0) return group;
     std::string guid;

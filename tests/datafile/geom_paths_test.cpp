@@ -81,6 +81,19 @@ TEST_F(geom_paths, refused_step_changes_nothing) {
     EXPECT_EQ(plain_values(group, "Locations"), plane(1, 5));
 }
 
+TEST_F(geom_paths, locations_of_four_coordinates_have_no_room) {
+    const hsize_t size[] = {1, 1, 4};
+    const hid_t space = H5Screate_simple(3, size, nullptr);
+    H5Dclose(H5Dcreate2(group, "Locations", H5T_IEEE_F64LE, space, H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT));
+    H5Sclose(space);
+    const int path = 1;
+    std::vector<double> room(4, none);
+    EXPECT_EQ(zlReadGeomPathLocationsAtTime(group, 1, 1, 1, room.data()), zl_failed);
+    EXPECT_EQ(zlReadGeomPathLocationsForPath(group, 1, 1, 1, room.data()), zl_failed);
+    EXPECT_EQ(zlReadGeomPathLocationsForPaths(group, 1, &path, 1, 1, room.data()), zl_failed);
+    EXPECT_EQ(room[3], none);
+}
+
 TEST_F(geom_paths, extremes_only_widen) {
     const double first[] = {1, 2, 3, 4, -5, 6}, second[] = {2, 2, 4, 2, 2, none};
     zlWriteGeomPathTimestep(group, 3, 1, 2, first);

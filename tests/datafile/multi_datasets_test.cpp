@@ -65,6 +65,9 @@ TEST_F(multi_datasets, foreign_file_is_never_replaced) {
     for (const int mode : {zl_keep_all, zl_empty_group}) {
         EXPECT_EQ(members_after(mode, "id-1", ""), "refused");
         EXPECT_EQ(status, zl_not_hdf5);
+        zl_id file = 7, group = 7;  // of something else that is open
+        EXPECT_EQ(zlSetupToWriteDatasets(name, "Mesh/Datasets", "", "id-1", mode, file, group), zl_not_hdf5);
+        EXPECT_EQ(std::pair(file, group), std::pair(zl_id(-1), zl_id(-1)));
     }
     EXPECT_EQ(read_text_file(name), "my notes");
 }
