@@ -168,8 +168,8 @@ void print_summaries() {
     hotstart_print();
 }
 
-// Inputs that are opened only after the first outputs: the tables of a mesh and the extracts of tidal
-// databases.
+// Inputs that are opened only after the first outputs have been written, which are the tables of a mesh and
+// the extracts of tidal databases.
 std::vector<std::string> late_inputs() {
     std::vector<std::string> names = wave_possible_inputs();
     const auto add = [&](const std::string& name) {

@@ -42,11 +42,11 @@ void for_owned_faces(int i, F f) {
     }
 }
 
-// Visits every active cell, in a parallel region: with skewed(i) where its faces need the correction, with
-// plain(i) elsewhere.
+// Visits every active cell, in a parallel region: with skewed(i) where cells of different size meet and the
+// correction is on, with plain(i) elsewhere. A mesh has it in mesh_fluxes.cpp.
 template <class Plain, class Skewed>
 void for_plain_and_skewed_cells(Plain plain, Skewed skewed) {
-    if (!timing.skewness_correction) {
+    if (!timing.skewness_correction || grid.ncells_mesh > 0) {
 #pragma omp for schedule(static)
         for (int i = 1; i <= grid.ncells; ++i) plain(i);
         return;
@@ -54,10 +54,8 @@ void for_plain_and_skewed_cells(Plain plain, Skewed skewed) {
     const int *simple = grid.simple_cells.data(), *joint = grid.joint_cells.data();
 #pragma omp for schedule(static) nowait
     for (int m = 0; m < grid.nsimple_cells; ++m) plain(simple[m]);
-#pragma omp for schedule(static) nowait
-    for (int m = 0; m < grid.njoint_cells; ++m) skewed(joint[m]);
 #pragma omp for schedule(static)
-    for (int i = 1; i <= grid.ncells_mesh; ++i) skewed(i);
+    for (int m = 0; m < grid.njoint_cells; ++m) skewed(joint[m]);
 }
 
 }  // namespace kor

@@ -35,11 +35,8 @@ void find_pseudo_velocities() {
     }
 }
 
-// What the correction's gradient adds to its difference across a face between cells of different size. On a
-// mesh the fluxes of the next iteration see to it.
-float skewness_of_correction(int k, int i) {
-    return grid.ncells_mesh > 0 ? 0.0f : skewness(k, i, flow.dppx, flow.dppy);
-}
+// What the correction's gradient adds to its difference across a face between cells of different size.
+float skewness_of_correction(int k, int i) { return skewness(k, i, flow.dppx, flow.dppy); }
 
 // What the last correction's gradient lets through the skewed faces of a cell; a fifth of that correction is
 // where the next solution starts.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "numerics/face_middle.h"
 #include "numerics/gradients/derivatives.h"
 #include "numerics/interpolation/interpolation.h"
 #include "state/boundary_state.h"
@@ -166,8 +167,8 @@ void mesh_surface_on_faces(const cell_array<float>& phi, face_array<float>& phik
             float value = 0.5f * (phi(i) + phi(n));  // between dry cells
             if (crosses(k, i) != 0 || (wet && wet_n && n <= grid.ncells)) {
                 // A dummy cell is the mirror image of its cell: the same slope along the face.
-                const float w = face_interp_weight(k, i), own = slopes.along_face(k, i);
-                const float other = n > grid.ncells ? own : slopes.along_face(b, n);
+                const float w = face_interp_weight(k, i), own = step_to_middle(k, i, slopes.x, slopes.y);
+                const float other = n > grid.ncells ? own : step_to_middle(b, n, slopes.x, slopes.y);
                 value = phi(i) + own + w * (phi(n) - phi(i) + other - own);
             } else if (wet) {
                 value = phi(i) + slopes.to_middle(k, i);

@@ -18,10 +18,8 @@ struct cell_vectors {
         x.alloc(grid.ncells_total);
         y.alloc(grid.ncells_total);
     }
-    // Of a slope: what it adds on the way from the centre of cell i to the middle of its face k, and on the
-    // part of that way along the face
+    // Of a slope: what it adds on the way from the centre of cell i to the middle of its face k
     float to_middle(int k, int i) const { return x(i) * grid.rx(k, i) + y(i) * grid.ry(k, i); }
-    float along_face(int k, int i) const { return x(i) * grid.rpx(k, i) + y(i) * grid.rpy(k, i); }
 };
 
 // The level jumps at the edge of a structure: no plane reaches across it. For struct_init, before the first

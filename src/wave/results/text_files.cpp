@@ -146,7 +146,7 @@ void wave_text_files::open_points(const cycle_label& label) {
     if (wave.has_two_passes())
         open_in_series({&nest_second_pass, "wav.spc", nest_layout("wav.spc")},
                        label.continues_series() && file_exists("wav.spc"));
-    if (label.is_cycle(1) || file_exists("nst.dat"))
+    if (label.is_cycle(1) || file_exists(nest_series_name))
         open_in_series({&nest_series, nest_series_name, nest_layout(nest_series_name)}, !label.is_cycle(1));
 }
 
