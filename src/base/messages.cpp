@@ -134,7 +134,7 @@ void diag_print_error(const message_lines& lines) {
     write_both("\nERROR: " + text);
     for (held_log& log : held_logs) log.mode = std::ios::app;  // the inputs are not all known: lose nothing
     log_release();
-    release_outputs();  // it may wait here for days
+    release_claims();  // it may wait here for days
     console_wait("   Press any key to continue.");
     // An exception cannot leave a parallel region, not even one of a single thread.
     if (omp_get_level() > 0) std::quick_exit(1);

@@ -1,14 +1,19 @@
 #include "base/run_files.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstddef>
 #include <functional>
 #include <optional>
+#include <thread>
 #include <utility>
 
 #include "base/files.h"
@@ -29,10 +34,10 @@ struct owned_output {
     const void* owner;
 };
 struct watched_files {
-    file_names inputs, possible_inputs, outputs, continued, claimed;
+    file_names inputs, possible_inputs, outputs, continued, claimed, shared_logs;
     std::vector<owned_output> owned;
     std::string initial_state;
-    std::vector<int> claims;  // open sockets
+    std::vector<int> claims;  // open sockets and logs
 };
 std::optional<watched_files> watched;
 int own_readers = 0;
@@ -64,21 +69,35 @@ bool same_place(const std::string& name, const std::string& other) {
     return same_file(name, other) || place_of(name) == place_of(other);
 }
 
-// Files are closed between two records, so no lock on them could tell that their run goes on. A socket
-// without a file, named after the result, can: the system frees the name when the process ends, however that
-// happens. Returns false when another process has the name.
-bool take_name(const std::string& result, std::vector<int>& claims) {
-    const std::string name = "kor " + std::to_string(std::hash<std::string>()(place_of(result).string()));
+// Files are closed between two records and some are replaced, so no lock on them could tell that their run
+// goes on. A socket without a file, named after theirs, can: the system frees the name when the process ends,
+// however that happens. The folder counts as what it is, not by its path: under the same path another
+// container may have another one. Empty when there is no folder, and so nothing to keep.
+std::string claim_name(const std::string& file) {
+    const std::filesystem::path place = place_of(file);
+    struct stat folder = {};
+    if (::stat(place.parent_path().c_str(), &folder) != 0) return "";
+    return "kor " + std::to_string(folder.st_dev) + " " + std::to_string(folder.st_ino) + " " +
+           std::to_string(std::hash<std::string>()(place.filename().string()));
+}
+
+// Returns false when another process has the name.
+bool take_name(const std::string& name, std::vector<int>& claims) {
     sockaddr_un address = {};
     address.sun_family = AF_UNIX;
     name.copy(address.sun_path + 1, name.size());  // behind a zero, which says that there is no file
     const socklen_t length = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
     const int claim = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (claim < 0) return true;
-    const bool taken =
-        ::bind(claim, reinterpret_cast<const sockaddr*>(&address), length) != 0 && errno == EADDRINUSE;
     claims.push_back(claim);
-    return !taken;
+    const auto is_taken = [&] {
+        return ::bind(claim, reinterpret_cast<const sockaddr*>(&address), length) != 0 && errno == EADDRINUSE;
+    };
+    for (int tries_left = 30; is_taken(); --tries_left) {  // a killed process takes a moment to end
+        if (tries_left == 0) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    return true;
 }
 
 void check_not_written(const std::string& input) {
@@ -89,7 +108,7 @@ void check_not_written(const std::string& input) {
 
 file_watch::file_watch() { watched.emplace(); }
 file_watch::~file_watch() {
-    release_outputs();
+    release_claims();
     watched.reset();
 }
 
@@ -122,18 +141,34 @@ void note_own_output(std::string_view given, const void* owner) {
     }
     watched->owned.push_back({name, owner});
     note_output(name);
+    if (owner != &diag_file) claim_file(name);  // runs in one folder share a log
 }
 
-void claim_output(std::string_view given) {
-    const std::string name = trimmed(given);
-    if (!watched || has_name(watched->claimed, name)) return;
-    if (!take_name(name, watched->claims))
-        diag_print_error("Another run is still writing this file: ", "  " + name,
-                         "  Wait for its end, or give one of the two cases another name");
+void claim_file(std::string_view given) {
+    if (!watched) return;
+    const std::string file = trimmed(given), name = claim_name(file);
+    if (name.empty() || has_name(watched->claimed, name)) return;
+    if (!take_name(name, watched->claims)) {
+        for (const std::string& log : watched->shared_logs) log_keep_out_of(log);
+        diag_print_error("Another run is still using this file: ", "  " + file,
+                         "  Wait for its end, or give one of the two other files or another working folder");
+    }
     watched->claimed.push_back(name);
 }
 
-void release_outputs() {
+// Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one.
+bool claim_log(std::string_view name) {
+    if (!watched) return true;
+    const int log = ::open(system_path(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (log < 0) return true;  // the first message will tell
+    watched->claims.push_back(log);
+    const bool shared = ::flock(log, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    ::flock(log, LOCK_SH | LOCK_NB);
+    if (shared) watched->shared_logs.push_back(trimmed(name));
+    return !shared;
+}
+
+void release_claims() {
     if (!watched) return;
     for (const int claim : std::exchange(watched->claims, {})) ::close(claim);
 }

@@ -24,14 +24,16 @@ class file_watch {
 
 void note_input(std::string_view name);   // nothing happens when there is no such file
 void note_output(std::string_view name);  // again and again, and also long before it is written
-// For an output whose name a user can choose: a file that already belongs to another owner stops the run. The
-// owner is any address of its own.
+// For an output whose name a user can choose: a file that already belongs to another owner, or to a run that
+// still goes on, stops this one. Say so before the file is removed. The owner is told by the address of
+// something that it alone has, such as its record.
 void note_own_output(std::string_view name, const void* owner);
 
-// Keeps a result to this run: one that another run is still writing stops it. Say so before the file is
-// removed.
-void claim_output(std::string_view name);
-void release_outputs();  // once nothing more is written
+// Keeps a file to this run, whether it writes the file or only the results that are named there.
+void claim_file(std::string_view name);
+// Runs in one folder share a log. False while another one writes it: then it must not begin anew.
+bool claim_log(std::string_view name);
+void release_claims();  // once nothing more is written
 
 // The file that the run starts from and the one in which it saves its states; empty for none. The second
 // alone may take the place of the first.

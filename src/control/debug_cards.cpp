@@ -30,7 +30,9 @@ void read_log_name(text_stream& cards) {
     const std::string before = diag_file;
     read_if_possible(cards, diag_file);
     note_own_output(diag_file, &diag_file);
-    if (diag_file != before && file_exists(diag_file)) log_hold();
+    if (diag_file == before) return;
+    if (file_exists(diag_file)) log_hold();
+    claim_log(diag_file);
 }
 
 int diag_level = 0;  // kept with its card; nothing reads it

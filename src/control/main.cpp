@@ -43,6 +43,8 @@ void run_program(const std::vector<std::string>& arguments) {
     steer_default();
     get_input_files(arguments);
     print_banner();
+    if (steer.steer_run_mode == run_wave || steer.steer_run_mode == run_steered)
+        claim_file(steer.wave_dir + steer.wave_sim_file);  // for all that the wave model writes
     if (steer.steer_run_mode == run_wave)
         run_wave_alone();
     else

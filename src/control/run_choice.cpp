@@ -225,8 +225,9 @@ void print_banner() {
     if (!run.code_release) lines.push_back("          This version is for testing purposes only!    ");
     lines.insert(lines.end(), {std::string("               Last updated - ") + run.code_date, "", rule, ""});
     note_own_output(diag_file, &diag_file);
-    if (holds_other_than_log(diag_file, rule)) log_hold();
-    log_restart();
+    const bool alone = claim_log(diag_file);
+    if (!alone || holds_other_than_log(diag_file, rule)) log_hold();
+    if (alone) log_restart();
     diag_print_report(lines);
     log_early_choice_warnings();
 }

@@ -170,7 +170,6 @@ void note_files() {
     const auto note_data_file = [](const std::string& file) {
         if (!hotstart.cold_start) note_if_continued(file);
         note_own_output(file, &out);
-        claim_output(file);
     };
     note_own_output(out.diag_file, &out);
     if (hotstart.cold_start || out.cell_area_output) note_data_file(out.sol_file);

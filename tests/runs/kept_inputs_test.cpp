@@ -71,17 +71,41 @@ TEST_F(KeptInputs, OfTheWeatherFromTheTablesOfAMesh) {
     });
 }
 
-TEST_F(KeptInputs, AndNoRunWritesIntoTheResultsOfOneThatGoesOn) {
-    write("case_wse.h5", "records of the other run");
-    {
-        const file_watch other_run;
-        claim_output(folder.file("case_wse.h5"));
-        const program_run result = run_flow("");
-        EXPECT_EQ(result.status, 1);
-        EXPECT_EQ(count_of(result.console, "Another run is still writing this file"), 1) << result.console;
-        EXPECT_EQ(read("case_wse.h5"), "records of the other run");
+TEST_F(KeptInputs, AndNoRunTouchesTheFilesOfOneThatGoesOn) {
+    const std::string log = "\n " + std::string(58, '*') + "\nThe log of the other run\n";
+    const auto flow = [&] { return run_flow(""); };
+    const auto waves = [&] { return run_kor(folder, "case.sim"); };
+    const struct {
+        std::string file;
+        std::function<program_run()> run;
+    } cases[] = {{"case_wse.h5", flow}, {"Hot_Start.h5", flow}, {"case.sim", waves}, {"case.wav", waves}};
+    for (const auto& [file, run] : cases) {
+        if (read(file).empty()) write(file, "records of the other run");
+        const std::string before = read(file);
+        write("KOR_DIAG.txt", log);
+        {
+            const file_watch other_run;
+            claim_log(folder.file("KOR_DIAG.txt"));
+            claim_file(folder.file(file));
+            const program_run result = run();
+            EXPECT_EQ(result.status, 1) << file;
+            EXPECT_EQ(count_of(result.console, "Another run is still using this file:\n  " + file), 1)
+                << result.console;
+            EXPECT_EQ(read("KOR_DIAG.txt"), log) << file;
+            EXPECT_TRUE(read(file) == before) << file;
+        }
+        EXPECT_EQ(run().status, 0) << file;
+        EXPECT_EQ(count_of(read("KOR_DIAG.txt"), "The log of the other run"), 0);
     }
+}
+
+TEST_F(KeptInputs, AndCasesInOneFolderShareTheirLog) {
+    const file_watch other_run;
+    write("KOR_DIAG.txt", "\n " + std::string(58, '*') + "\nThe log of the other run\n");
+    claim_log(folder.file("KOR_DIAG.txt"));
     EXPECT_EQ(run_flow("").status, 0);
+    const std::string log = read("KOR_DIAG.txt");
+    EXPECT_EQ(count_of(log, "The log of the other run") + count_of(log, "END OF SIMULATION"), 2) << log;
 }
 
 TEST_F(KeptInputs, AndNoResultTakesThePlaceOfAnother) {
