@@ -30,7 +30,6 @@ struct exchange_state : wave_frame {
     array2<float> wg_depth_start;              // still-water depth, m
     array2<float> wg_depth_bedref;             // that at set-up, where the bed follows the flow model's
     array2<int> wg_flow_cell;                  // there: the flow cell that holds its centre, 0 for none
-    array2<bool> wg_own_bed;                   // there: land that the flow's bed does not have at the start
     array2<float> wg_wse;                      // water level, m
     array2<float> wg_u, wg_v;                  // current, m/s
     array2<float> wg_depth;                    // total depth, m; 1e-5 on dry cells

@@ -24,17 +24,20 @@ void fill_flow_field(cell_array<float>& field, Value value) {
     for (int i = 1; i <= grid.ncells_total; ++i) field(i) = value(i);
 }
 
-// Interpolated from wet flow cells alone, structures and islands as narrow as the cells would sink in the
-// water beside them.
-void raise_narrow_land() {
+// A wall or an island as narrow as the cells would sink into the water beside it, from which the bed has been
+// interpolated. Weirs, mounds and what the flow grid leaves out have no top in the flow's bed at all. So land
+// of the depth file keeps its height, less what has been eroded, and elsewhere a dry flow cell has its own
+// bed.
+void keep_land() {
     exchange_state& x = exchange;
     for_each_wave_cell([&](int i, int j) {
         const int c = x.wg_flow_cell(i, j);
-        const bool own_bed = x.wg_own_bed(i, j);
-        if (!own_bed && (c == 0 || flow.iwet(c) == 1)) return;
+        const float own_depth = x.wg_depth_bedref(i, j);
+        const bool is_land = own_depth < flow.drying_depth;
+        if (!is_land && (c == 0 || flow.iwet(c) == 1)) return;
         const float rise = c > 0 ? grid.zb(c) - sed.zb0(c) : 0.0f;
-        const bool from_flow = !own_bed && steer.flow_to_wave_depth == bed_of_flow;
-        x.wg_depth_start(i, j) = from_flow ? -grid.zb(c) : x.wg_depth_bedref(i, j) - rise;
+        const bool from_flow = !is_land && steer.flow_to_wave_depth == bed_of_flow;
+        x.wg_depth_start(i, j) = from_flow ? -grid.zb(c) : own_depth - rise;
     });
 }
 
@@ -54,7 +57,7 @@ void find_still_water_depth() {
             if (depth != no_value) depth = x.wg_depth_bedref(i, j) - depth;
         });
     }
-    raise_narrow_land();
+    keep_land();
 }
 
 // Behind a wall with a dry cell before it, the boundaries' level stands in for the flow's.

@@ -45,20 +45,14 @@ void steer_alloc_wave2() {
     x.flow_work2.alloc(grid.ncells_total);
 }
 
-// Jetties and islands may be holes in the flow grid, or narrower than a wave cell; weirs and mounds keep
-// their tops out of the flow's bed. What the depth file has of them above the datum stays.
 void keep_reference_bed() {
     exchange_state& x = exchange;
     x.wg_depth_bedref = x.wg_depth_start;
     x.wg_flow_cell.alloc(x.WNI, x.WNJ);
-    x.wg_own_bed.alloc(x.WNI, x.WNJ);
-    const auto is_land = [](float depth) { return depth < flow.drying_depth; };
     const cell_outlines flow_cells(grid);
     const local_frame frame(x.wave_x0, x.wave_y0, x.wave_angle);
     for_each_wave_cell([&](int i, int j) {
-        const int c = flow_cells.cell_at(frame.to_map({x.wx(i), x.wy(j)}));
-        x.wg_flow_cell(i, j) = c;
-        x.wg_own_bed(i, j) = is_land(x.wg_depth_bedref(i, j)) && (c == 0 || !is_land(-sed.zb0(c)));
+        x.wg_flow_cell(i, j) = flow_cells.cell_at(frame.to_map({x.wx(i), x.wy(j)}));
     });
 }
 

@@ -91,8 +91,9 @@ TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
     }
 }
 
-// The flow grid is a square of 180 m, and 5 m deep. The depth file has land around it, and a wall across it.
-TEST_P(TurnedGrids, LandThatTheFlowsBedLacksKeepsItsBed) {
+// The flow grid is a square of 180 m, and 5 m deep. The depth file has land around it, and a wall across it
+// until 3 m are eroded.
+TEST_P(TurnedGrids, LandOfTheDepthFileKeepsItsHeight) {
     sed.calc_sedtrans = true;
     sed.zb0 = grid.zb;
     couple_turned(40, 40, 20.0, -180.0);
@@ -101,22 +102,28 @@ TEST_P(TurnedGrids, LandThatTheFlowsBedLacksKeepsItsBed) {
     const auto outside = [](plane_point p) {
         return std::max(std::abs(p.x - 90.0), std::abs(p.y - 90.0)) - 90.0;
     };
-    const auto is_land = [&](plane_point p) { return outside(p) > 0.0 || std::abs(p.x - 90.0) < 8.0; };
+    const auto at_wall = [&](plane_point p) { return outside(p) < 0.0 && std::abs(p.x - 90.0) < 8.0; };
     for (int j = 1; j <= wave.nj; ++j)
-        for (int i = 1; i <= wave.ni; ++i) wave.depth_base(i, j) = is_land(place_of(i, j)) ? -2.0f : 3.0f;
+        for (int i = 1; i <= wave.ni; ++i)
+            if (outside(place_of(i, j)) > 0.0 || at_wall(place_of(i, j))) wave.depth_base(i, j) = -2.0f;
     couple();
-    setwave();
-    int land = 0, water = 0;
-    for (int j = 1; j <= wave.nj; ++j) {
-        for (int i = 1; i <= wave.ni; ++i) {
-            const plane_point p = place_of(i, j);
-            // Between a wall and the centres next to it, only a mesh gives its bed.
-            if (outside(p) < 0.5 && outside(p) > (GetParam() == grid_mesh ? -0.5 : -5.5)) continue;
-            ++(is_land(p) ? land : water);
-            ASSERT_NEAR(wave.depth_base(i, j), is_land(p) ? -2.0f : 5.0f, 1e-5f) << i << " " << j;
+    for (const float eroded : {0.0f, 3.0f}) {
+        for (float& bed : grid.zb) bed -= eroded;
+        setwave();
+        int count[3] = {};
+        for (int j = 1; j <= wave.nj; ++j) {
+            for (int i = 1; i <= wave.ni; ++i) {
+                const plane_point p = place_of(i, j);
+                // Between a wall and the centres next to it, only a mesh gives its bed.
+                if (outside(p) < 0.5 && outside(p) > (GetParam() == grid_mesh ? -0.5 : -5.5)) continue;
+                const int kind = outside(p) > 0.0 ? 0 : at_wall(p) ? 1 : 2;
+                const float depths[] = {-2.0f, -2.0f + eroded, 5.0f + eroded};
+                ++count[kind];
+                ASSERT_NEAR(wave.depth_base(i, j), depths[kind], 1e-5f) << i << " " << j;
+            }
         }
+        EXPECT_GT(*std::min_element(count, count + 3), 20);
     }
-    EXPECT_GT(std::min(land, water), 200);
 }
 
 // It lies across the flow grid, 60 to 70 m from its edge, in 5 m of water.
