@@ -56,6 +56,13 @@ float external_force(int i, const force_component& c) {
     return wave_force(i, c) + wind_force(i, c) - pressure;
 }
 
+// The level that the forces on two cells, added up, keep up over a distance between them. Wind on the film of
+// a dry cell would make a slope of metres, so the level goes on past land as it is.
+float setup_over(float distance, float forces, int c1, int c2) {
+    if (flow.iwet(c1) == 0 || flow.iwet(c2) == 0) return 0.0f;
+    return forces * distance / (flow.h(c1) + flow.h(c2)) * gravinv;
+}
+
 // Between neighbours on the string, by way of the face of cell c1: a boundary along an axis feels only the
 // force along it.
 float setup_between(int c1, int c2, int face) {
@@ -77,13 +84,11 @@ float bound_force_y(int i) {
 }
 
 float bound_setup_dx(int c1, int c2) {
-    return (bound_force_x(c1) + bound_force_x(c2)) * (grid.xrel(c1) - grid.xrel(c2)) /
-           (flow.h(c1) + flow.h(c2)) * gravinv;
+    return setup_over(grid.xrel(c1) - grid.xrel(c2), bound_force_x(c1) + bound_force_x(c2), c1, c2);
 }
 
 float bound_setup_dy(int c1, int c2) {
-    return (bound_force_y(c1) + bound_force_y(c2)) * (grid.yrel(c1) - grid.yrel(c2)) /
-           (flow.h(c1) + flow.h(c2)) * gravinv;
+    return setup_over(grid.yrel(c1) - grid.yrel(c2), bound_force_y(c1) + bound_force_y(c2), c1, c2);
 }
 
 void bound_wse_setup(const bnd_string& boundary, const array1<float>& wse, array1<float>& wse_corr) {

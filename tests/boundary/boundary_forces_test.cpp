@@ -37,6 +37,26 @@ TEST(BoundaryForces, WindRaisesTheLevelAlongTheBoundary) {
     }
 }
 
+TEST(BoundaryForces, TheLevelGoesOnPastLandAsItIs) {
+    make_small_coast();
+    fill_basin();
+    blow(1.0f, 1.0f);
+    const auto make_land = [](int i) {
+        flow.iwet(i) = 0;
+        flow.h(i) = 0.05f;
+    };
+    auto& side = on_side(bnd.wse.emplace_back(), side_south);  // of four cells
+    make_land(side.cells(3));
+    const auto& level = imposed_level(side);
+    EXPECT_NEAR(level(1), -slope() * 100.0f, 1e-6f);
+    for (int j = 2; j <= 4; ++j) EXPECT_EQ(level(j), 0.0f) << j;
+
+    const auto& shore = on_side(bnd.xshore.emplace_back(), side_west);
+    make_land(shore.cells(2));
+    bound_xshore_wse();
+    for (int j = 1; j <= 3; ++j) EXPECT_EQ(shore.xs_eta(j), 0.0f) << j;
+}
+
 // A mesh turned by 35 degrees, with the wind along its lower edge
 TEST(BoundaryForces, AnObliqueBoundaryFeelsBothComponents) {
     make_mesh_grid(6, 4, on_the_map({.uniform = true}));
