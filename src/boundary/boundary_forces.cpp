@@ -56,13 +56,6 @@ float external_force(int i, const force_component& c) {
     return wave_force(i, c) + wind_force(i, c) - pressure;
 }
 
-// The level that the forces on two cells, added up, keep up over a distance between them. Wind on the film of
-// a dry cell would make a slope of metres, so the level goes on past land as it is.
-float setup_over(float distance, float forces, int c1, int c2) {
-    if (flow.iwet(c1) == 0 || flow.iwet(c2) == 0) return 0.0f;
-    return forces * distance / (flow.h(c1) + flow.h(c2)) * gravinv;
-}
-
 // Between neighbours on the string, by way of the face of cell c1: a boundary along an axis feels only the
 // force along it.
 float setup_between(int c1, int c2, int face) {
@@ -81,6 +74,12 @@ float bound_force_x(int i) {
 float bound_force_y(int i) {
     return external_force(i, {flow.v, flow.vs, wave_forcing.wavestry, wave_forcing.wunity, wind.windy,
                               wind.windstry, wind.windy_curve, wind.windstry_curve, wind.atm_dpy});
+}
+
+// Wind on the film of a dry cell would make a slope of metres, so the level goes on past land as it is.
+float setup_over(float distance, float forces, int c1, int c2) {
+    if (flow.iwet(c1) == 0 || flow.iwet(c2) == 0) return 0.0f;
+    return forces * distance / (flow.h(c1) + flow.h(c2)) * gravinv;
 }
 
 float bound_setup_dx(int c1, int c2) {

@@ -27,6 +27,9 @@ void bound_p_wse(const bnd_string& boundary, const array1<float>& wse);
 float bound_force_x(int i);
 float bound_force_y(int i);
 
+// The level that the forces on two cells, added up, keep up over a distance between them, m.
+float setup_over(float distance, float forces, int c1, int c2);
+
 // By how much these forces, in balance with the surface slope, raise the level of cell c1 above that of its
 // neighbour c2 along x or y, m.
 float bound_setup_dx(int c1, int c2);

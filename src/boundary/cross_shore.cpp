@@ -22,6 +22,38 @@ bool runs_along_y(const bnd_string& boundary) {
     return grid.face_dir(boundary.faces(m), boundary.cells(m)) % 2 == 0;
 }
 
+// A direction along the grid's axes.
+struct direction {
+    float x, y;
+};
+
+// Up the beach, as the bed of the cells behind the boundary rises in the mean. A boundary need not be square
+// to its beach, and the part of a force that points up the beach raises the water but drives no current.
+direction up_the_beach(const bnd_xshore_rec& boundary) {
+    float x = 0.0f, y = 0.0f;
+    for_each_face(boundary, [&](int j, int i, int k, int) {
+        // Beside the grid's edge only half the slope shows.
+        if (flow.iwet(i) == 0 || j == 1 || j == boundary.ncells) return;
+        for (int other = 1; other <= grid.ncface(i); ++other) {
+            if (grid.face_dir(other, i) != opposite_face[grid.face_dir(k, i)]) continue;
+            x += grid.dzbx(grid.cell2cell(other, i)) * grid.ds(other, i);
+            y += grid.dzby(grid.cell2cell(other, i)) * grid.ds(other, i);
+        }
+    });
+    const float slope = std::hypot(x, y);
+    if (slope > 0.0f) return {x / slope, y / slope};
+    return runs_along_y(boundary) ? direction{0.0f, 1.0f} : direction{1.0f, 0.0f};  // a flat bed
+}
+
+float force_up(const direction& up, int i) { return bound_force_x(i) * up.x + bound_force_y(i) * up.y; }
+
+// The set-up from cell `from` to cell `to`, where the forces are those on cells a and b.
+float setup_up(const direction& up, int to, int from, int a, int b) {
+    const float distance =
+        (grid.xrel(to) - grid.xrel(from)) * up.x + (grid.yrel(to) - grid.yrel(from)) * up.y;
+    return setup_over(distance, force_up(up, a) + force_up(up, b), a, b);
+}
+
 // Drag coefficient times speed. Without a least speed the first sweep from rest would meet no resistance.
 float friction(int i, float u, float v) {
     constexpr float least_speed = 1e-3f;  // m/s
@@ -47,9 +79,11 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
         return float(flow.iwet(neighbour)) * 0.5f * (flow.vis(i) + flow.vis(neighbour)) *
                (flow.h(i) + flow.h(neighbour)) / width(i) / (width(i) + width(neighbour));
     };
+    const direction up = up_the_beach(boundary);
     for (int pass = 1; pass <= sweeps; ++pass)
         for_each_face(boundary, [&](int j, int i, int, int g) {
-            float drive = along_y ? bound_force_x(i) : bound_force_y(i);
+            const float raising = force_up(up, i);
+            float drive = along_y ? bound_force_x(i) - raising * up.x : bound_force_y(i) - raising * up.y;
             float resistance =
                 1e-15f + (along_y ? friction(i, current(j), flow.v(g)) : friction(i, flow.u(g), current(j)));
             for (int n : {j - 1, j + 1}) {
@@ -85,14 +119,16 @@ void bound_xshore_reset() {
         for (array1<float>* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v}) values->fill(0.0f);
 }
 
-// The set-up along the string, from the level of its first cell.
+// The set-up along the string, from the level of its first cell, and on to the dummy cells behind it.
 void bound_xshore_wse() {
     for (bnd_xshore_rec& boundary : bnd.xshore) {
-        const auto setup_between = runs_along_y(boundary) ? bound_setup_dy : bound_setup_dx;
+        const direction up = up_the_beach(boundary);
+        const auto& cells = boundary.cells;
         auto& level = boundary.xs_eta;
-        level(1) = flow.p(boundary.cells(1)) * gravinv;
+        level(1) = flow.p(cells(1)) * gravinv;
         for (int j = 2; j <= boundary.ncells; ++j)
-            level(j) = level(j - 1) + setup_between(boundary.cells(j), boundary.cells(j - 1));
+            level(j) = level(j - 1) + setup_up(up, cells(j), cells(j - 1), cells(j), cells(j - 1));
+        for_each_face(boundary, [&](int j, int i, int, int g) { level(j) += setup_up(up, g, i, i, i); });
     }
 }
 

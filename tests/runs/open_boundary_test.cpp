@@ -278,12 +278,19 @@ TEST(OpenBoundaries, TwoLevelsGiveALinearProfile) {
     }
 }
 
-// A beach between two cross-shore boundaries, with the tide or a sloping sea on its southern side
-std::string run_beach(const std::string& sea, bool open_sides) {
+// A beach between two cross-shore boundaries, with the tide or a sloping sea on its southern side. Turned by
+// an angle, it has a wind of 12 m/s straight onto it.
+std::string run_beach(const std::string& sea, bool open_sides, int angle = 0) {
     const temp_folder folder;
+    const double c = std::cos(angle * M_PI / 180.0), s = std::sin(angle * M_PI / 180.0);
     write_cartesian_grid(
         folder.file("case_grid.h5"), 8, 10,
-        {.depth = [](double, double y) { return 5.0 - 0.004 * y; }, .cell_size = 100.0, .uniform = true});
+        {.depth = [=](double x, double y) { return 5.0 - 0.004 * (c * y - s * (x - 400.0)); },
+         .cell_size = 100.0,
+         .uniform = true});
+    folder.write("speed.xys", "XYS 1 2 \"speed\"\n0 12\n6 12\n");
+    const std::string from = std::to_string(180 - angle) + "\n";
+    folder.write("from.xys", "XYS 1 2 \"from\"\n0 " + from + "6 " + from);
     folder.write("sides.bid",
                  "3 strings\n8 cells\n1 2 3 4 5 6 7 8\n10 cells\n1 9 17 25 33 41 49 57 65 73\n"
                  "10 cells\n8 16 24 32 40 48 56 64 72 80\n");
@@ -291,6 +298,7 @@ std::string run_beach(const std::string& sea, bool open_sides) {
                     std::string(cartesian) +
                         "HYDRO_TIMESTEP 5 min\nDURATION_RUN 6\nDURATION_RAMP 2 hrs\nWATER_BALANCE ON\n" +
                         boundary("CELLSTRING sides.bid 1", sea) +
+                        (angle != 0 ? "WIND_SPEED_CURVE speed.xys\nWIND_DIRECTION_CURVE from.xys\n" : "") +
                         (open_sides ? "CROSS-SHORE_CELLSTRING sides.bid 2\n"
                                       "CROSS-SHORE_CELLSTRING sides.bid 3\n"
                                     : ""));
@@ -312,6 +320,15 @@ TEST(OpenBoundaries, CrossShoreBoundariesLetTheFlowAlongTheShorePass) {
     EXPECT_GT(steps.back().u, 0.1);
     const volume_balance balance = last_volume_balance(console);  // of 3 million m3
     EXPECT_NEAR(balance.gained + balance.out, 0.0, 100.0);
+}
+
+// The wind raises the water at the shore, and nothing flows.
+TEST(OpenBoundaries, CrossShoreBoundariesAtASlantToTheBeachMakeNoCurrent) {
+    for (const int angle : {20, -10}) {
+        const step_line last = step_lines(run_beach(wse("WSE_CONSTANT 0"), true, angle)).back();
+        EXPECT_GT(last.level, 0.003) << angle;
+        EXPECT_LT(std::hypot(last.u, last.v), 0.03) << angle;
+    }
 }
 
 // Along a channel, with a velocity across it where the water comes in
