@@ -66,8 +66,9 @@ int wet_behind_side(int i, int side) {
 
 bool lies_in_shallow_strip(int i) {
     const int wet = wet_neighbours(i);
-    if (wet <= 1) return true;
-    if (wet == grid.ncface(i)) return false;
+    if (wet == 0) return true;
+    if (wet == grid.ncface(i) || struct_leads_on(i)) return false;
+    if (wet == 1) return true;
 
     // A dry strip has no water of its own with which it could ever grow deep enough.
     const float h = std::max(flow.h(i), flow.flood_depth(i));

@@ -112,11 +112,21 @@ void find_mound_edges() {
         });
 }
 
+void find_ways_on() {
+    structures.leads_on = structures.is_structure;
+    for (const barrier& s : structures.barriers)
+        for_faces_to_active_cells(s, [](const outer_face& f) { structures.leads_on(f.n) = true; });
+    for (const culvert& s : structures.culverts)
+        for (const int end : s.cells) structures.leads_on(end) = true;
+}
+
 }  // namespace
 
 bool struct_any() {
     return !(structures.barriers.empty() && structures.culverts.empty() && structures.mounds.empty());
 }
+
+bool struct_leads_on(int i) { return i <= structures.leads_on.extent() && structures.leads_on(i); }
 
 bool struct_has_cell(int i) { return i <= structures.is_structure.extent() && structures.is_structure(i); }
 
@@ -137,6 +147,7 @@ void struct_init() {
     }
     place_barriers(owner);
     find_mound_edges();
+    find_ways_on();
     mesh_planes_end_at(structures.is_structure);
 }
 

@@ -21,6 +21,9 @@ void struct_eddyvis();  // no eddy viscosity on the faces of rubble mounds
 // second copies the flags from one array to the other at all cells of structures and their neighbours.
 void struct_gate_state();
 void struct_keep_state(const cell_array<int>& from, cell_array<int>& to);
+// Whether a structure takes the water of active cell i on, so that the cell is no dead end: one of a
+// structure, the end of a culvert, or one beside a gate or weir, closed or not.
+bool struct_leads_on(int i);
 // Whether face k of cell i is a crest that keeps the water of the cell across it from flooding i.
 bool struct_holds_back(int k, int i);
 

@@ -238,6 +238,67 @@ TEST_P(TwoBasins, ASteppedWeirDrainsWhicheverWayItFaces) {
     EXPECT_NEAR(lowest, highest, 1e-4);
 }
 
+// A creek one cell wide joins two basins under a tide. Its cells beside the structure are dead ends whenever
+// that lets no water through.
+TEST_P(TwoBasins, StructuresInACreekOneCellWideNeedNoWiderOne) {
+    const auto in_creek = [](double south) {
+        return [=](int i) { return grid.x(i) < 100.0f && std::abs(grid.y(i) - south - 50.0f) < 50.0f; };
+    };
+    const struct {
+        const char* name;
+        double creek_depth;
+        std::function<std::string()> cards;
+    } cases[] = {
+        {"weir", 0.2,
+         [&] {
+             return "WEIR_BEGIN\n" + cells_where(folder, "creek.bid", in_creek(500.0)) +
+                    "ORIENTATION NORTH\nCREST_ELEVATION -0.1\nWIDTH 20\nWEIR_END\n";
+         }},
+        {"flap gate", 2.0,
+         [&] {
+             return "TIDE_GATE_BEGIN\n" + cells_where(folder, "creek.bid", in_creek(500.0)) +
+                    "ORIENTATION NORTH\nBOTTOM_ELEVATION -1\nWIDTH 10\nOPEN_BY_LEVEL\nTIDE_GATE_END\n";
+         }},
+        {"culvert", 2.0,
+         [&] {
+             std::string ends;
+             for (int i = 1; i <= grid.ncells; ++i)
+                 if (in_creek(400.0)(i) || in_creek(600.0)(i))
+                     ends += std::to_string(grid_input_number(i)) + " ";
+             return "CULVERT_BEGIN\nCELLS " + ends +
+                    "\nBOTTOM_ELEVATION -1\nWIDTH 5\nHEIGHT 2\nLENGTH 100\nCULVERT_END\n";
+         }},
+    };
+    for (const auto& c : cases) {
+        const bool dammed = std::string(c.name) == "culvert";
+        std::vector<double> levels[2];
+        for (const bool narrow_channels : {false, true}) {
+            make_grid(6, 12,
+                      {.depth =
+                           [&](double x, double y) {
+                               if (y < 400.0 || y > 700.0) return 5.0;
+                               return x > 100.0 || (dammed && y > 500.0 && y < 600.0) ? -2.0 : c.creek_depth;
+                           },
+                       .cell_size = 100.0,
+                       .uniform = true});
+            flow_run run(600.0f);
+            timing.duration_ramp = 1.0f;
+            flow.narrow_channels = narrow_channels;
+            run.add_boundary(edge::north, tide);
+            take_cards(struct_cards, c.cards());
+            start(run, 0.0, 0.0, 35.0f, 35.0f);
+            for (int step = 0; step < 72; ++step) {
+                run.step();
+                levels[narrow_channels].push_back(flow.eta(1));
+            }
+        }
+        const auto [lowest, highest] = std::ranges::minmax(levels[true]);
+        EXPECT_GT(highest - lowest, 0.05) << c.name;
+        for (std::size_t step = 0; step < levels[true].size(); ++step)
+            ASSERT_NEAR(levels[false][step], levels[true][step], 1e-4) << c.name << step;
+    }
+}
+
 TEST_P(TwoBasins, MethodOneDoublesTheResultButNotTheFlow) {
     for (const float weight : {0.0f, 1.0f}) {
         double level[3], beyond[3];
