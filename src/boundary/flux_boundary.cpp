@@ -28,19 +28,37 @@ void set_flux(int i, int k, int g, float out) {
 
 float both_wet(int i, int g) { return float(flow.iwet(i) * flow.iwet(g)); }
 
-// The velocities take the inflow direction and grow with the conveyance of each face; then all are scaled
-// until the faces together carry the discharge.
+// The mean over the water at the boundary, m
+float mean_level(const bnd_string& boundary) {
+    double area = 0.0, sum = 0.0;
+    for_each_face(boundary, [&](int, int i, int k, int g) {
+        const double wet_area = both_wet(i, g) * grid.ds(k, i) * flow.hk(k, i);
+        area += wet_area;
+        sum += wet_area * flow.pk(k, i) * gravinv;
+    });
+    return area > 0.0 ? float(sum / area) : 0.0f;
+}
+
+// The velocities take the inflow direction, and the discharge of each face grows with its conveyance; then
+// all are scaled until the faces together carry the discharge.
+//
+// On a mesh a face that draws more water stands higher. Sharing by its own depth it would draw still more,
+// until a fast river came in through a few faces: there the depths that share are those below one level.
 void distribute(const bnd_flux_rec& boundary) {
     const float angle = *boundary.inflow_dir * radians_per_degree;
     const float c = std::cos(angle), s = std::sin(angle);
+    const bool mesh = grid.grid_type == grid_mesh;
+    const float level = mesh ? mean_level(boundary) : 0.0f;
     double unscaled = 0.0, straight_through = 0.0;
     for_each_face(boundary, [&](int, int i, int k, int g) {
-        const float conveyance =
-            std::pow(flow.hk(k, i), boundary.conveyance) * both_wet(i, g) / std::max(fric.cmann(i), 1e-5f);
+        const float hk = flow.hk(k, i);
+        const float depth = mesh ? std::max(level - grid.zbk(k, i), flow.min_depth) : hk;
+        const float conveyance = std::pow(depth, boundary.conveyance) * (depth / hk) * both_wet(i, g) /
+                                 std::max(fric.cmann(i), 1e-5f);
         flow.u(g) = conveyance * c;
         flow.v(g) = conveyance * s;
         unscaled += discharge_out(i, k, g);
-        straight_through += grid.ds(k, i) * flow.hk(k, i) * conveyance;
+        straight_through += grid.ds(k, i) * hk * conveyance;
     });
 
     // A direction along the boundary crosses it by rounding only, and would need velocities without bound.

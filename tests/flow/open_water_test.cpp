@@ -169,6 +169,30 @@ TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
     }
 }
 
+// At a Froude number of 1.2. A face that draws more water stands higher, and must not draw more for that.
+TEST(IrregularMesh, AFastRiverComesInAllAlongItsBoundary) {
+    constexpr double depth = 0.5, speed = 2.7, manning = 0.025;
+    const double slope = std::pow(manning * speed, 2) / std::pow(depth, 4.0 / 3.0);
+    make_irregular_mesh(8, 20, 1, {.depth = [=](double, double y) { return slope * y; }});
+    flow_run run(30.0f);
+    timing.duration_ramp = 0.001f;
+    fric.wall_friction = false;
+    fric.fric_kind = fric_manning;
+    fric.fric_const = true;
+    fric.fric_value = manning;
+    run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(speed * depth * 80.0) +
+                                      " \"m^3/s\"\nFLUX_END");
+    run.add_boundary(edge::north,
+                     "WSE_BEGIN\nWSE_CONSTANT " + std::to_string(depth - slope * 200.0) + "\nWSE_END");
+    run.start([=](double, double y) { return depth - slope * (y + grid.yrel0); },
+              [](double, double) { return 0.0; }, [=](double, double) { return speed; });
+    while (timing.time_hrs < 0.2f) run.step();
+    for (int i = 1; i <= grid.ncells; ++i) {
+        ASSERT_NEAR(flow.h(i), depth, 0.2 * depth) << i;
+        ASSERT_NEAR(flow.v(i), speed, 0.2 * speed) << i;
+    }
+}
+
 // Without the help of an earlier gradient: at the walls, the open boundary and a given discharge, too.
 TEST(IrregularMesh, EveryCellFindsTheSlopeOfAPlane) {
     make_irregular_mesh(8, 8, 1);
