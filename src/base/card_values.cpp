@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <sstream>
 
 #include "base/card_choices.h"
 #include "base/files.h"
@@ -105,7 +106,38 @@ void card_error(const text_stream& cards, std::string_view reason) {
 }
 
 void refuse_cut_word(const text_stream& cards, const free_reader& fields, std::string_view word) {
-    if (fields.cut_by_slash() && !is_comment(word)) card_error(cards, ended_by_slash);
+    const bool in_comment = !word.empty() && is_comment(word);
+    if (fields.cut_by_slash() && !in_comment) card_error(cards, ended_by_slash);
+}
+
+std::string lone_word(std::string_view rest) {
+    constexpr std::string_view between = " \t,", comment_marks = "!#/";
+    const auto skip = [&](std::size_t n) { rest.remove_prefix(std::min(n, rest.size())); };
+    skip(rest.find_first_not_of(between));
+    const char mark = rest.empty() ? ' ' : rest.front();
+    const bool quoted = mark == '\'' || mark == '"';
+    skip(quoted ? 1 : 0);
+    const std::string word(rest.substr(0, quoted ? rest.find(mark) : rest.find_first_of(between)));
+    skip(word.size() + (quoted ? 1 : 0));
+    skip(rest.find_first_not_of(between));
+    const bool alone = rest.empty() || comment_marks.find(rest.front()) != comment_marks.npos;
+    return alone ? word : "";
+}
+
+void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card) {
+    const std::string word = lone_word(rest_of_line);
+    const int kind = unitconv_parse(word).kind;
+    if (kind == 0) return;
+    std::istringstream own_words{std::string(card.own_units)};
+    for (std::string own; own_words >> own;) {
+        if (unitconv_parse(own).kind != kind) continue;
+        float value = 1.0f;
+        unitconv_scal(word, own, value);
+        if (value == 1.0f) return;
+    }
+    diag_print_warning("A unit is not read: " + word, "  " + card_at_place(cards),
+                       card.own_units.empty() ? "  The card takes none"
+                                              : "  The card counts in " + std::string(card.own_units));
 }
 
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
@@ -154,8 +186,9 @@ int card_read_onoff(text_stream& cards, bool& flag) {
     return 0;
 }
 
-void card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
-                       std::string& file, std::string& path) {
+std::string card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
+                              std::string& file, std::string& path) {
+    std::string rest_of_line;
     const auto read_again = [&](auto&... values) {
         cards.step_back();
         const int line = cards.line_number() + 1;
@@ -165,6 +198,7 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
         if (fields.status() != read_status::ok || cards.line_number() > line)
             diag_print_error("Could not read dataset card: ", name);
         if (!complete || fields.cut_by_slash()) card_error(cards, ended_by_slash);
+        rest_of_line = fields.rest_of_line();
     };
     std::string field;
     read_again(field);
@@ -172,13 +206,20 @@ void card_read_dataset(text_stream& cards, std::string_view default_file, std::s
     if (extension.empty()) {
         path = field;
         file = trimmed(default_file);
-        return note_input(file);
+        note_input(file);
+        return rest_of_line;
     }
     file = field;
     if (extension.starts_with("h5")) read_again(file, path);
     if (!is_readable_file(file)) file = trimmed(card_dir) + file;
     if (!is_readable_file(file)) diag_print_error("Could not find file: ", file);
     note_input(file);
+    return rest_of_line;
+}
+
+void card_read_dataset(text_stream& cards, counted_in card, std::string_view default_file,
+                       std::string_view card_dir, std::string& file, std::string& path) {
+    warn_of_ignored_unit(cards, card_read_dataset(cards, default_file, card_dir, file, path), card);
 }
 
 namespace {

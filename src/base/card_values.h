@@ -37,9 +37,9 @@ class card_table {
     std::unordered_map<std::string, int> index_;  // the first entry that has a name holds it
 };
 
-// Entries for the common kinds of cards.
+// Entries for the common kinds of cards. own_units: see counted_in.
 template <class Value>
-card_entry value_card(std::vector<std::string_view> names, Value& value);
+card_entry value_card(std::vector<std::string_view> names, Value& value, std::string_view own_units = "");
 // A real number in one unit, or in another that follows it; unit: a literal.
 card_entry quantity_card(std::vector<std::string_view> names, float& value, std::string_view unit);
 card_entry switch_card(std::vector<std::string_view> names, bool& on);
@@ -64,9 +64,21 @@ std::string card_at_place(const text_stream& cards);  // "FILE, line N: CARD", o
 bool is_comment(std::string_view card_name);  // empty, or begins with "!" or "#"
 
 // Reads the card's line again as its name and the given values; stops the run when they do not read. Texts
-// must stand on that line.
+// must stand on that line. A unit behind numbers is not read, and gets a warning.
 template <class... Values>
 void card_read(text_stream& cards, Values&... values);
+
+// The units in which a card counts that takes no unit word, parted by blanks: one of them may stand there.
+struct counted_in {
+    std::string_view own_units;
+};
+template <class... Values>
+void card_read(text_stream& cards, counted_in card, Values&... values);
+
+// Warns when the rest of a card's line is a known unit, but none of its own.
+void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card = {});
+// The one word that the rest of a card's line holds beside a comment; empty when there are more.
+std::string lone_word(std::string_view rest_of_line);
 
 // A real number with an optional unit word, converted from that unit (or the default one) to the target unit.
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
@@ -76,9 +88,12 @@ float card_read_real(text_stream& cards, std::string_view default_unit, std::str
 int card_read_onoff(text_stream& cards, bool& flag);
 
 // A file and a path inside it, or a path alone inside the default file. The path keeps its value where none
-// is read.
-void card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
-                       std::string& file, std::string& path);
+// is read. Gives the rest of the line.
+std::string card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
+                              std::string& file, std::string& path);
+// Warns of a unit behind them.
+void card_read_dataset(text_stream& cards, counted_in card, std::string_view default_file,
+                       std::string_view card_dir, std::string& file, std::string& path);
 
 date_time card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
 
@@ -96,12 +111,13 @@ int bound_id_suffix(std::string_view id_text);
 [[noreturn]] void card_error(const text_stream& cards, std::string_view reason = "");
 // The reason where a slash outside quotation marks has taken a value away or cut it short.
 inline constexpr std::string_view ended_by_slash =
-    "A slash ends the card's values: put a text that has one in quotation marks";
-// For a word that a card may lack: stops the run when a slash has cut it short.
+    "A slash ends the card's values: put a text that has one in quotation marks, and write 0.5 for 1/2";
+// For a word that a card may lack, and the values before it: stops the run when a slash has cut one short.
 void refuse_cut_word(const text_stream& cards, const free_reader& fields, std::string_view word);
 
+// Gives the rest of the line.
 template <class... Values>
-void card_read(text_stream& cards, Values&... values) {
+std::string_view card_read_fields(text_stream& cards, Values&... values) {
     cards.step_back();
     const int line = cards.line_number() + 1;
     std::string name;
@@ -111,7 +127,7 @@ void card_read(text_stream& cards, Values&... values) {
     constexpr bool has_text = (std::is_same_v<Values, std::string> || ...);
     const bool missing =
         fields.status() == read_status::end_of_data || (has_text && cards.line_number() > line);
-    if (complete && !missing) return;
+    if (complete && !missing) return fields.rest_of_line();
     // Point at the card itself, not at a line that the reading ran into.
     while (cards.line_number() > line) cards.step_back();
     card_error(cards, missing                                     ? "Missing Card Value"
@@ -119,9 +135,26 @@ void card_read(text_stream& cards, Values&... values) {
                                                                   : ended_by_slash);
 }
 
+template <class... Values>
+void card_read(text_stream& cards, Values&... values) {
+    const std::string_view rest = card_read_fields(cards, values...);
+    // Behind a text, such a word may be a further value.
+    if constexpr (!(std::is_same_v<Values, std::string> || ...)) warn_of_ignored_unit(cards, rest);
+}
+
+template <class... Values>
+void card_read(text_stream& cards, counted_in card, Values&... values) {
+    warn_of_ignored_unit(cards, card_read_fields(cards, values...), card);
+}
+
 template <class Value>
-card_entry value_card(std::vector<std::string_view> names, Value& value) {
-    return {std::move(names), [&value](text_stream& cards) { card_read(cards, value); }};
+card_entry value_card(std::vector<std::string_view> names, Value& value, std::string_view own_units) {
+    return {std::move(names), [&value, own_units](text_stream& cards) {
+                if (own_units.empty())
+                    card_read(cards, value);
+                else
+                    card_read(cards, counted_in{own_units}, value);
+            }};
 }
 
 }  // namespace kor

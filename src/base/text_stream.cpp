@@ -204,6 +204,8 @@ bool free_reader::read_number(Number& value) {
         status_ = read_status::bad_value;
         return false;
     }
+    const std::string_view behind = line_.substr(0, 2);
+    cut_ |= found == field::value && behind.starts_with('/') && behind.find_first_of(".0123456789") == 1;
     return found != field::none;
 }
 

@@ -68,8 +68,10 @@ class free_reader {
 
     // A slash that ends the reading is no failure here: read() returns false and the status stays ok.
     read_status status() const { return status_; }
-    // Whether a slash has cut a text short, as it does in a path without quotation marks.
+    // Whether a slash has cut a value short: a path without quotation marks, or a fraction such as 1/40.
     bool cut_by_slash() const { return cut_; }
+    // What stands on the line behind the fields that have been read; nothing after a slash.
+    std::string_view rest_of_line() const { return slash_ ? std::string_view() : line_; }
 
   private:
     enum class field { value, unchanged, none };

@@ -43,7 +43,10 @@ std::string file_reply() {
 
 template <class Number>
 void read_number(const std::string& text, Number& value) {
-    if (read_free(text, value) != read_status::ok) console_stop("ERROR: Not a number: " + text);
+    free_reader reply(text);
+    reply.read(value);
+    if (reply.status() != read_status::ok || reply.cut_by_slash())
+        console_stop("ERROR: Not a number: " + text);
 }
 
 template <class Number>

@@ -32,9 +32,9 @@ std::string read_word(text_stream& cards) {
     return trimmed(word.substr(0, card_name_width));
 }
 
-int read_integer(text_stream& cards) {
+int read_integer(text_stream& cards, counted_in card = {}) {
     int value = 0;
-    card_read(cards, value);
+    card_read(cards, card, value);
     return value;
 }
 
@@ -74,7 +74,7 @@ void read_start_day_of_year(text_stream& cards) {
 }
 
 void read_start_hour(text_stream& cards) {
-    timing.start_date[3] = read_integer(cards);
+    timing.start_date[3] = read_integer(cards, {"hours"});
     timing.start_date[4] = timing.start_date[5] = 0;
     derive_start();
 }

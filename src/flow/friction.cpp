@@ -60,7 +60,8 @@ card_entry constant(int kind, std::vector<std::string_view> names) {
 
 card_entry dataset(int kind, std::vector<std::string_view> names) {
     return {std::move(names), [kind](text_stream& cards) {
-                card_read_dataset(cards, grid.grid_file, run.card_dir, fric.fric_file, fric.fric_path);
+                card_read_dataset(cards, {kind == fric_roughness ? "m" : ""}, grid.grid_file, run.card_dir,
+                                  fric.fric_file, fric.fric_path);
                 fric.fric_kind = kind;
                 fric.fric_const = false;
             }};

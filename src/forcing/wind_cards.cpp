@@ -28,9 +28,9 @@ card_entry file_card(card_names names, std::string& file, bool& on) {
             }};
 }
 
-card_entry dataset_card(card_names names, std::string& file, std::string& path, bool& on) {
-    return {std::move(names), [&file, &path, &on](text_stream& cards) {
-                card_read_dataset(cards, run.mp_file, run.card_dir, file, path);
+card_entry dataset_card(card_names names, std::string& file, std::string& path, bool& on, counted_in card) {
+    return {std::move(names), [&file, &path, &on, card](text_stream& cards) {
+                card_read_dataset(cards, card, run.mp_file, run.card_dir, file, path);
                 on = true;
             }};
 }
@@ -38,8 +38,11 @@ card_entry dataset_card(card_names names, std::string& file, std::string& path, 
 // The speeds or the directions of a wind: a text file, kept in `named`, or a data file and its group of both.
 card_entry curve_card(card_names names, std::string& named, std::string& file, std::string& path, bool& on) {
     return {std::move(names), [&](text_stream& cards) {
-                card_read(cards, named);
-                if (fileext(named) == "h5") card_read(cards, file, path);
+                const std::string_view rest_of_line = card_read_fields(cards, named);
+                if (fileext(named) == "h5")
+                    card_read(cards, file, path);
+                else
+                    warn_of_ignored_unit(cards, rest_of_line, {"m/s or deg"});
                 on = true;
             }};
 }
@@ -56,8 +59,8 @@ card_entry gridded_file_card(card_names names, std::string& file, bool& on, wind
 
 card_entry grid_parameters_card(card_names names) {
     return {std::move(names), [](text_stream& cards) {
-                card_read(cards, wind.met_dim1, wind.met_dim2, wind.met_y0, wind.met_x0, wind.met_dy,
-                          wind.met_dx);
+                card_read(cards, counted_in{"deg or m or ft"}, wind.met_dim1, wind.met_dim2, wind.met_y0,
+                          wind.met_x0, wind.met_dy, wind.met_dx);
             }};
 }
 
@@ -130,7 +133,7 @@ void wind_curve_block(text_stream& cards) {
     const card_table table = with_stress_cards({
         {{"WIND_FILE"},
          [](text_stream& cards) {
-             card_read_dataset(cards, run.mp_file, run.card_dir, wind.wind_file, wind.wind_path);
+             card_read_dataset(cards, {"m/s"}, run.mp_file, run.card_dir, wind.wind_file, wind.wind_path);
              if (wind.wind_file.empty()) wind.wind_file.swap(wind.wind_path);
          }},
         value_card({"STATION_NAME"}, wind.wind_file),
@@ -177,12 +180,12 @@ void wind_pres_single_block(text_stream& cards) {
         grid_parameters_card({"GRID_PARAM", "GRID_PARAMETERS"}),
         time_increment_card({"TIME_INCREMENT"}),
         file_card({"XY_FILE", "COORDINATES_FILE"}, wind.wind_xy_file, wind.wind_xy_on),
-        value_card({"UNDEFINED_VELOCITY", "VELOCITY_UNDEFINED"}, wind.wind_undef_vel),
-        value_card({"DEFAULT_VELOCITY", "VELOCITY_DEFAULT"}, wind.wind_default_vel),
-        value_card({"UNDEFINED_PRESSURE", "PRESSURE_UNDEFINED"}, wind.pres_undef),
+        value_card({"UNDEFINED_VELOCITY", "VELOCITY_UNDEFINED"}, wind.wind_undef_vel, "m/s"),
+        value_card({"DEFAULT_VELOCITY", "VELOCITY_DEFAULT"}, wind.wind_default_vel, "m/s"),
+        value_card({"UNDEFINED_PRESSURE", "PRESSURE_UNDEFINED"}, wind.pres_undef, "Pa"),
         {{"DEFAULT_PRESSURE", "PRESSURE_DEFAULT"},
          [](text_stream& cards) {
-             card_read(cards, wind.pres_default);
+             card_read(cards, counted_in{"Pa"}, wind.pres_default);
              if (wind.pres_default != no_default_pres)
                  check_air_pressure(wind.pres_default, card_at_place(cards), "Pa");
          }},
@@ -206,21 +209,21 @@ void met_station_block(text_stream& cards) {
         {{"WIND_INPUT_CURVE", "WIND_CURVE"}, [&](text_stream& cards) { card_read(cards, s.file, s.path); }},
         curve_card({"WIND_SPEED_CURVE"}, s.file, s.file, s.path, wind.metsta_on),
         curve_card({"WIND_DIRECTION_CURVE"}, s.path, s.file, s.path, wind.metsta_on),
-        {{"COORDINATES"}, [&](text_stream& cards) { card_read(cards, s.x, s.y); }},
+        {{"COORDINATES"}, [&](text_stream& cards) { card_read(cards, counted_in{"m or ft"}, s.x, s.y); }},
         {{"LATITUDE_LONGITUDE"},
          [&](text_stream& cards) {
-             card_read(cards, s.lat, s.lon);
+             card_read(cards, counted_in{"deg"}, s.lat, s.lon);
              s.lon = east_longitude(s.lon);
              use_degrees();
          }},
         {{"LATITUDE"},
          [&](text_stream& cards) {
-             card_read(cards, s.lat);
+             card_read(cards, counted_in{"deg"}, s.lat);
              use_degrees();
          }},
         {{"LONGITUDE"},
          [&](text_stream& cards) {
-             card_read(cards, s.lon);
+             card_read(cards, counted_in{"deg"}, s.lon);
              s.lon = east_longitude(s.lon);
              use_degrees();
          }},
@@ -252,13 +255,13 @@ bool wind_cards(text_stream& cards, const std::string& card) {
         ambient_pressure_card({"AMB_ATM_PRESSURE", "AMB_ATM_PRES"}),
 
         // Curves and stations
-        dataset_card({"WIND_INPUT_CURVE"}, w.wind_file, w.wind_path, w.wind_curve_on),
+        dataset_card({"WIND_INPUT_CURVE"}, w.wind_file, w.wind_path, w.wind_curve_on, {"m/s"}),
         curve_card({"WIND_SPEED_CURVE"}, w.wind_file, w.wind_file, w.wind_path, w.wind_curve_on),
         curve_card({"WIND_DIRECTION_CURVE"}, w.wind_path, w.wind_file, w.wind_path, w.wind_curve_on),
         {{"WIND_CURVE_BEGIN"}, wind_curve_block},
         dataset_card(
             {"ATM_PRESSURE_INPUT_CURVE", "ATM_PRESSURE_CURVE", "PRESSURE_INPUT_CURVE", "PRESSURE_CURVE"},
-            w.pres_curve_file, w.pres_curve_path, w.pres_curve_on),
+            w.pres_curve_file, w.pres_curve_path, w.pres_curve_on, {"Pa"}),
         {{"MET_STATION_BEGIN", "METEOROLOGICAL_STATION_BEGIN", "MET_STA_BEGIN"}, met_station_block},
 
         // Gridded files

@@ -16,7 +16,7 @@ struct unit_code {
     bool known = false;
 };
 
-// Letter case and trailing blanks do not count, leading blanks do. No run calls it.
+// Letter case and trailing blanks do not count, leading blanks do.
 unit_code unitconv_parse(std::string_view word);
 
 // value(to) = value(from) * factor + offset; the result is the factor, the offset comes on request.

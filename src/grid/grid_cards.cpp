@@ -47,11 +47,11 @@ const card_table& grid_table() {
         {{"GRID_ORIGIN_Y"}, [](text_stream& cards) { grid.grid_y0 = card_read_real(cards, "m", "m"); }},
         {{"CELL_LATITUDES"},
          [](text_stream& cards) {
-             card_read_dataset(cards, run.mp_file, run.card_dir, grid.lat_file, grid.lat_path);
+             card_read_dataset(cards, {"deg"}, run.mp_file, run.card_dir, grid.lat_file, grid.lat_path);
          }},
         {{"CELL_LONGITUDES"},
          [](text_stream& cards) {
-             card_read_dataset(cards, run.mp_file, run.card_dir, grid.lon_file, grid.lon_path);
+             card_read_dataset(cards, {"deg"}, run.mp_file, run.card_dir, grid.lon_file, grid.lon_path);
          }},
         {{"AVERAGE_LATITUDE", "LATITUDE_AVERAGE"},
          [](text_stream& cards) { grid.grid_latitude = card_read_real(cards, "deg", "deg"); }},
@@ -128,7 +128,7 @@ void vproj_cards(text_stream& cards, proj_record& proj) {
     const card_table table = {
         {{"DATUM", "VERTICAL_DATUM"}, choice(vdatum_names, "Datum", proj.vertical_datum)},
         {{"UNITS", "VERTICAL_UNITS"}, choice(vunit_names, "Units", proj.vertical_units)},
-        {{"OFFSET", "VERTICAL_OFFSET"}, [&](text_stream& cards) { card_read(cards, proj.vertical_offset); }},
+        value_card({"OFFSET", "VERTICAL_OFFSET"}, proj.vertical_offset, "m or ft"),
         {{"VERTICAL_PROJECTION_BEGIN", "VERT_PROJ_BEGIN"},
          [](text_stream&) {
              diag_print_error("Found a vertical projection block within another ",

@@ -23,7 +23,7 @@ bool is_salinity(float value) { return std::isfinite(value) && value >= 0.0f; }
 
 float read_salinity(text_stream& cards) {
     float value = -1.0f;
-    card_read(cards, value);
+    card_read(cards, counted_in{"ppt"}, value);
     if (!is_salinity(value)) card_error(cards, "A salinity is a number of ppt, not below 0");
     return value;
 }
@@ -38,7 +38,8 @@ void read_boundary_block(text_stream& cards) {
         {{"SALINITY_VALUE"}, [&](text_stream& in) { value = read_salinity(in); }},
         {{"SALINITY_CURVE"},
          [&](text_stream& in) {
-             card_read_dataset(in, run.mp_file, run.card_dir, boundary.data_file, boundary.data_path);
+             card_read_dataset(in, {"ppt"}, run.mp_file, run.card_dir, boundary.data_file,
+                               boundary.data_path);
          }},
     };
     read_closed_block(cards, table, "SALINITY_BOUNDARY_END");
@@ -54,7 +55,8 @@ std::string initial_dataset_card;  // with its place, for messages
 
 void read_initial_dataset_card(text_stream& cards) {
     initial_dataset_card = card_at_place(cards);
-    card_read_dataset(cards, grid.grid_file, run.card_dir, salinity.initial_file, salinity.initial_path);
+    card_read_dataset(cards, {"ppt"}, grid.grid_file, run.card_dir, salinity.initial_file,
+                      salinity.initial_path);
 }
 
 void read_initial_field() {
@@ -112,7 +114,7 @@ void sal_default() { salinity = sal_state{}; }
 bool sal_cards(text_stream& cards, const std::string& card) {
     static const card_table table = {
         switch_card({"CALC_SALINITY"}, salinity.calc_salinity),
-        value_card({"WATER_SALINITY"}, flow.water_salinity),
+        value_card({"WATER_SALINITY"}, flow.water_salinity, "ppt"),
         {{"SALT_OUT_TIMES_LIST"}, [](text_stream& in) { card_read(in, out.groups(group_salt).list_no); }},
         {{"INITIAL_SALINITY"}, [](text_stream& in) { salinity.initial_salinity = read_salinity(in); }},
         {{"INITIAL_SALINITY_DATASET"}, read_initial_dataset_card},

@@ -109,7 +109,7 @@ void choose_schedule(const text_stream& cards, barrier& gate, gate_schedule sche
 
 void read_regular_opening(text_stream& cards, barrier& gate) {
     choose_schedule(cards, gate, schedule_regular);
-    card_read(cards, gate.first_opening, gate.open_duration, gate.period);
+    card_read(cards, counted_in{"hrs"}, gate.first_opening, gate.open_duration, gate.period);
     checked(cards, gate.first_opening, any_number);
     checked(cards, gate.open_duration, {positive.holds, "The duration must be above 0"});
     checked(cards, gate.period, {positive.holds, "The period must be above 0"});
@@ -118,7 +118,7 @@ void read_regular_opening(text_stream& cards, barrier& gate) {
 void read_opening(text_stream& cards, barrier& gate) {
     choose_schedule(cards, gate, schedule_between);
     auto& [from, to] = gate.openings.emplace_back();
-    card_read(cards, from, to);
+    card_read(cards, counted_in{"hrs"}, from, to);
     checked(cards, to - from, {positive.holds, "The second time must lie after the first"});
 }
 

@@ -124,6 +124,7 @@ TEST(CardValues, ASlashOutsideQuotationMarksTakesNoValueAwayInSilence) {
         {"N /data/run/", text, true},    {"N run/", text, true},         {"N '/data/run/'", text, false},
         {"N run / why", text, false},    {"N x.h5 /Lats", texts, true},  {"N x.h5 Grid/Lats", texts, true},
         {"N / 3", number, true},         {"N 3 / 4", number, false},     {"N 3 m/s", real, true},
+        {"N 1/40", number, true},        {"N 1/6 m", real, true},        {"N 3/", number, false},
         {"N 3 ! and/or", real, false},   {"N 3 / why", real, false},     {"N x.h5 /Lats", dataset, true},
         {"N sub/x.h5 a", dataset, true}, {"N Grid/Lats", dataset, true}, {"N x.h5 'a/b' /", dataset, false},
     };

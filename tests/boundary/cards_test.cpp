@@ -177,6 +177,27 @@ VEL_END
     EXPECT_EQ(both.vel.torder, 2);
 }
 
+TEST_F(BoundaryCards, AUnitBehindASeriesOfDischargesIsNamedUnlessItHolds) {
+    const struct {
+        std::string behind, units;
+        bool named;
+    } cases[] = {{"'m^3/s'", "", true},
+                 {"cfs ! gauged", "", true},
+                 {"'ft^3/s'", "'m^3/s'", true},
+                 {"m^3/s", "'m^3/s'", false},
+                 {"", "", false},
+                 {"! in m^3/s", "", false},
+                 {"'m^3/s/cell'", "", false}};
+    for (const auto& c : cases) {
+        restart();
+        testing::internal::CaptureStdout();
+        take_block("FLUX_BEGIN\nFLUX_CURVE curve.xys " + c.behind + "\n" +
+                   (c.units.empty() ? "" : "FLUX_UNITS " + c.units + "\n") + "FLUX_END\n");
+        EXPECT_EQ(testing::internal::GetCapturedStdout().find("FLUX_UNITS") != std::string::npos, c.named)
+            << c.behind;
+    }
+}
+
 TEST_F(BoundaryCards, LinesBehindTheEndOfASubBlockAreNotCards) {
     std::string lines = "FLUX_BEGIN\nVALUE 1\n";
     for (int i = 2; i <= 10; ++i) lines += "! a comment\n";

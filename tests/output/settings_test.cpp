@@ -105,6 +105,7 @@ TEST_F(OutputCards, TimeLists) {
         {"TIME_LIST_1 1 0 12 1", day},
         {"TIME_LIST_1 1 0, 43200, 3600 sec", day},
         {"TIME_LIST_1 1 0 0.5 1 days", {0}},
+        {"TIME_LIST_1 1 31536002 0 0 sec", {8760 + 2 / 3600.0}},
         {"TIME_LIST_1 2 0 10 1 5 20 5", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 20}},
         {"TIME_LIST_1 2 10 20 5 0 10 5", {0, 5, 10, 15, 20}},
         {"TIME_LIST_1 1 3 9 0", {3}},
@@ -121,12 +122,13 @@ TEST_F(OutputCards, TimeLists) {
         EXPECT_EQ(read(std::string(c.card) + "\nTIME_LIST_4 1 2 2 0\n"), "") << c.card;
         ASSERT_EQ(out.time_lists(1).size(), c.times.size()) << c.card;
         for (std::size_t i = 0; i < c.times.size(); ++i)
-            EXPECT_NEAR(out.time_lists(1)[i], c.times[i], 1e-6) << c.card;
+            EXPECT_NEAR(out.time_lists(1)[i], c.times[i], 1e-9) << c.card;
         EXPECT_EQ(out.time_lists(4), std::vector<double>{2.0});
     }
     for (const char* card : {"TIME_LIST_2 2 0 24 1 30 40", "TIME_LIST_2 1 0 24 1 parsec", "TIME_LIST_2 two",
                              "TIME_LIST_2 1 0 1e9 1e-9", "TIME_LIST_2 1 0 nan 1", "TIME_SERIES_2 3 1 2",
-                             "TIME_SERIES_2 2000000000 0"})
+                             "TIME_SERIES_2 2000000000 0", "TIME_LIST_2 1 0 24 1/2", "TIME_SERIES_2 2 0 1/2",
+                             "FLOW_STATISTICS 0 24 1/2"})
         EXPECT_NE(stop(std::string(card) + "\nEND_PARAMETERS\n"), "") << card;
 }
 

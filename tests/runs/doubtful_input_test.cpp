@@ -95,6 +95,28 @@ TEST_F(DoubtfulInput, AnUnknownChoiceWordIsNamedWithItsCardAndTheChoiceInForce) 
     }
 }
 
+TEST_F(DoubtfulInput, AUnitThatNoCardReadsIsNamedUnlessItIsTheCardsOwn) {
+    const std::string ignored[] = {
+        "SEDIMENT_SIZE_CLASS_DIAMETERS 3 150 250 500 um",
+        "BED_LAYERS_CONSTANT_THICKNESS 50 cm",
+        "CONSTANT_WAVE_HEIGHT 3 ft ! high",
+        "WATER_SALINITY 3.5 '%'",
+        "HOT_START_INTERVAL 30 min",
+        "TIME_SERIES_2 2 0 60 min",
+        "FLOW_STATISTICS 0 2 days",
+        "MANNINGS_N_CONSTANT 0.02 m/s",
+        "INITIAL_SALINITY_DATASET Salt kg/kg",
+    };
+    std::string cards =
+        "CONSTANT_WAVE_HEIGHT 3 m\nCONSTANT_WAVE_PERIOD 5 in storms\nHOT_START_INTERVAL 2 hrs\n"
+        "TIME_SERIES_INCREMENT 600 s # ten minutes\nBED_LAYERS_CONSTANT_THICKNESS 0.5 / m or ft\n"
+        "SEDIMENT_SIZE_CLASS_FRACTIONS 3 25 50 25 '%'\nFLOW_STATISTICS 0 2 1 days\n";
+    for (const std::string& card : ignored) cards += card + "\n";
+    const std::string log = log_of(cards);
+    EXPECT_EQ(count(log, "WARNING"), std::ssize(ignored)) << log;
+    for (const std::string& card : ignored) EXPECT_EQ(count(log, ": " + card + "\n"), 1) << card << log;
+}
+
 TEST_F(DoubtfulInput, ABoundaryWithoutWaterOrASavePointFarAwayIsNamed) {
     for (const channel_grid& channel : channel_grids()) {
         const std::string cards = boundary_cards(channel.lower, "WSE_BEGIN\nVALUE 0\nWSE_END");

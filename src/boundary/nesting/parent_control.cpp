@@ -95,7 +95,7 @@ card_table control_cards(bnd_parent_rec& parent, control_values& given) {
          }},
         {{"STARTING_JDATE_HOUR"},
          [&](text_stream& cards) {
-             card_read(cards, given.start.hour);
+             card_read(cards, counted_in{"hours"}, given.start.hour);
              given.start.minute = given.start.second = 0;
          }},
         {{"HORIZONTAL_PROJECTION_BEGIN", "HORIZ_PROJ_BEGIN"},

@@ -10,6 +10,7 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "boundary/setup/boundary_block.h"
+#include "geo/units.h"
 #include "grid/grid.h"
 
 namespace kor {
@@ -30,8 +31,13 @@ void note_grid_angle() {
     if (!bnd.card_angle) bnd.card_angle = grid.grid_angle;
 }
 
-void read_series_card(text_stream& cards, bnd_curve& series) {
-    card_read_dataset(cards, run.mp_file, run.card_dir, series.data_file, series.data_path);
+// Gives the rest of the line.
+std::string read_series_card(text_stream& cards, bnd_curve& series) {
+    return card_read_dataset(cards, run.mp_file, run.card_dir, series.data_file, series.data_path);
+}
+
+void read_series_card(text_stream& cards, bnd_curve& series, counted_in card) {
+    warn_of_ignored_unit(cards, read_series_card(cards, series), card);
 }
 
 card_entry output_file_card(card_names names, std::string& file, bool& on) {
@@ -108,6 +114,20 @@ void take_discharge(const text_stream& cards, bnd_flux_rec& flux) {
     flux.flux_kind = flux_constant;
 }
 
+// The unit of a series stands on a card of its own. Some write it behind the file, where nothing reads it.
+struct unit_behind_series {
+    std::string word, card;
+
+    void check(int units_in_force) const {
+        const card_choice* unit = find_choice(flux_units, word);
+        const bool is_other_word = unit == nullptr && unitconv_parse(word).kind != 0;  // such as cfs
+        if (is_other_word || (unit != nullptr && unit->code != units_in_force))
+            diag_print_warning(
+                "The unit behind a series is not read: " + word, "  " + card,
+                "  Give it on the card FLUX_UNITS; without it values count m^3/s for each cell");
+    }
+};
+
 }  // namespace
 
 void read_sub_block(text_stream& cards, const card_table& table, std::vector<std::string_view> end_names,
@@ -137,7 +157,7 @@ float turn_direction(float degrees) {
 
 float card_direction(text_stream& cards) {
     float degrees = 0.0f;
-    card_read(cards, degrees);
+    card_read(cards, counted_in{"deg"}, degrees);
     note_grid_angle();
     return turn_direction(degrees);
 }
@@ -145,6 +165,7 @@ float card_direction(text_stream& cards) {
 void flux_block(text_stream& cards, boundary_block& block) {
     bnd_flux_rec& flux = block.flux;
     bool has_data = false;
+    unit_behind_series unit;
     const card_table table = {
         {{"FLUX_CONSTANT", "FLUX_VALUE", "VALUE"},
          [&](text_stream& cards) {
@@ -153,7 +174,8 @@ void flux_block(text_stream& cards, boundary_block& block) {
          }},
         {{"FLUX_CURVE", "FLUX_DATA", "FLUX_TIMESERIES", "CURVE"},
          [&](text_stream& cards) {
-             read_series_card(cards, flux);
+             unit.word = lone_word(read_series_card(cards, flux));
+             unit.card = card_at_place(cards);
              flux.flux_kind = flux_series;
              has_data = true;
          }},
@@ -178,6 +200,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
     };
     read_sub_block(cards, table, {"FLUX_BOUNDARY_END", "FLUX_END"}, 10);
     if (!has_data) diag_print_error("Input flux data must be specified for flux block");
+    if (flux.flux_kind == flux_series) unit.check(flux.units);
     block.btype = bnd_kind_flux;
 }
 
@@ -197,12 +220,12 @@ void wse_block(text_stream& cards, boundary_block& block) {
          }},
         {{"WSE_CURVE", "CURVE"},
          [&](text_stream& cards) {
-             read_series_card(cards, level);
+             read_series_card(cards, level, {"m"});
              is_kind(bnd_kind_wse);
          }},
         {{"WSE_DATA", "WSE_DATASET", "DATASET", "DATA", "CURVES"},
          [&](text_stream& cards) {
-             read_series_card(cards, level);
+             read_series_card(cards, level, {"m"});
              is_kind(bnd_kind_mwse);
          }},
         {{"WSE_NEST", "WSE_PARENT", "SIMULATION", "SOLUTION", "WSE_SOLUTION"},
@@ -256,7 +279,7 @@ void vel_block(text_stream& cards, boundary_block& block) {
     const card_table table = {
         {{"VEL_DATA", "VEL_DATASET", "DATASET", "DATA", "CURVES"},
          [&](text_stream& cards) {
-             read_series_card(cards, vel);
+             read_series_card(cards, vel, {"m/s"});
              block.btype = bnd_kind_mwsevel;
          }},
         {{"VEL_NEST", "VEL_PARENT", "SIMULATION", "SOLUTION", "VEL_SOLUTION"},

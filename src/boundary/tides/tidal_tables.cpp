@@ -30,7 +30,7 @@ class constituent_list {
     void take(text_stream& cards, std::string_view name, Fields&... fields_before) {
         for (std::size_t k = 0; k < known_.size(); ++k) {
             if (known_[k].name != name) continue;
-            card_read(cards, fields_before..., amp_[k], phase_[k]);
+            card_read(cards, counted_in{"deg or rad"}, fields_before..., amp_[k], phase_[k]);
             chosen_.push_back(k);
             return;
         }
@@ -132,13 +132,15 @@ void harmonic_components_read(text_stream& cards) {
         harmonic next;
         float half_speed = 0.0f;
         const bool by_half_speed = word.starts_with("HARM");
-        const read_status status = by_half_speed ? read_free(text, word, next.amp, next.phase, half_speed)
-                                                 : read_free(text, word, next.speed, next.amp, next.phase);
+        free_reader fields(text);
+        const bool complete = by_half_speed ? fields.read(word, next.amp, next.phase, half_speed)
+                                            : fields.read(word, next.speed, next.amp, next.phase);
         // The end card does not read as a component and is left for the card reader.
-        if (status != read_status::ok) {
+        if (fields.status() != read_status::ok) {
             cards.step_back();
             break;
         }
+        if (!complete || fields.cut_by_slash()) card_error(cards, ended_by_slash);
         if (by_half_speed) next.speed = 180.0f * half_speed;
         harmonics.push_back(next);
     }
@@ -177,7 +179,7 @@ void harmonic_block(text_stream& cards, boundary_block& block) {
         {{"HARMONIC", "CONSTITUENT"},
          [&](text_stream& cards) {
              harmonic& next = harmonics.emplace_back();
-             card_read(cards, next.speed, next.amp, next.phase);
+             card_read(cards, counted_in{"deg or rad"}, next.speed, next.amp, next.phase);
          }},
     };
     read_sub_block(cards, table, {"HARMONIC_CONSTITUENTS_END", "HARMONIC_END"}, 20);

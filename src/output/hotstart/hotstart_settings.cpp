@@ -40,7 +40,7 @@ void read_hotstart_time(text_stream& cards) {
 }
 
 void read_hotstart_interval(text_stream& cards) {
-    card_read(cards, hotstart.hotstart_interval);
+    card_read(cards, counted_in{"hrs"}, hotstart.hotstart_interval);
     hotstart.hotstart_recurring = hotstart.hotstart_write_on = true;
 }
 

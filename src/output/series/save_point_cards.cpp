@@ -79,7 +79,7 @@ void save_point_block(text_stream& cards) {
         value_card({"CELL"}, card.point.cell),
         {{"COORDINATES"},
          [&](text_stream& in) {
-             card_read(in, card.point.x, card.point.y);
+             card_read(in, counted_in{"m"}, card.point.x, card.point.y);
              card.placed = true;
          }},
         {{"GROUPS"},  // several stand in one pair of quotation marks

@@ -64,11 +64,12 @@ void time_list_read(text_stream& cards, int list) {
         ranges.push_back(range);
     }
     line.read(unit);
+    if (line.cut_by_slash()) card_error(cards, ended_by_slash);
 
-    float offset = 0.0f;
-    const double factor = unitconv_factor(unit.substr(0, 10), "hrs", &offset);
+    // In whole seconds the factor is exact: that from seconds to hours would be 2 s off after a year.
+    const double factor = unitconv_factor(unit.substr(0, 10), "sec") / 3600.0;
     out.time_lists(list) = merged(std::move(ranges));
-    for (double& time : out.time_lists(list)) time = time * factor + offset;
+    for (double& time : out.time_lists(list)) time *= factor;
 }
 
 void time_series_read(text_stream& cards, int list) {
@@ -83,10 +84,11 @@ void time_series_read(text_stream& cards, int list) {
     std::vector<double> times;
     double time = 0.0;
     while (int(times.size()) < count && fields.read(time) && std::isfinite(time)) times.push_back(time);
-    if (int(times.size()) < count) {
+    if (int(times.size()) < count || fields.cut_by_slash()) {
         while (cards.line_number() > card_line) cards.step_back();
         card_error(cards, "Could not read " + free_form(count) + " output times");
     }
+    warn_of_ignored_unit(cards, fields.rest_of_line(), {"hrs"});
     out.time_lists(list) = std::move(times);
 }
 

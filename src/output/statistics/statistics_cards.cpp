@@ -18,8 +18,13 @@ namespace {
 card_entry window_card(std::vector<std::string_view> names, stat_group& group) {
     return {std::move(names), [&group](text_stream& cards) {
                 std::string name, unit = "hrs";
-                read_free(cards.line(cards.line_number()).substr(0, 200), name, group.start, group.end,
-                          group.interval, unit);
+                free_reader fields(cards.line(cards.line_number()).substr(0, 200));
+                if (fields.read(name, group.start, group.end)) {
+                    // Without an interval a unit stands in its place, where it does not count.
+                    warn_of_ignored_unit(cards, fields.rest_of_line(), {"hrs"});
+                    fields.read(group.interval, unit);
+                }
+                if (fields.cut_by_slash()) card_error(cards, ended_by_slash);
                 for (float* time : {&group.start, &group.end, &group.interval})
                     unitconv_scal(unit.substr(0, 10), "sec", *time);
                 group.on = true;

@@ -54,7 +54,7 @@ int slot_or_error(const text_stream& cards, int percentile) {
 
 sed_percentile_dataset read_percentile_dataset(text_stream& cards) {
     sed_percentile_dataset dataset;
-    card_read_dataset(cards, grid.grid_file, run.card_dir, dataset.file, dataset.path);
+    card_read_dataset(cards, {"mm"}, grid.grid_file, run.card_dir, dataset.file, dataset.path);
     dataset.given = true;
     return dataset;
 }
@@ -81,7 +81,7 @@ void specify_every_layer(int comp_kind) {
 
 void read_class_fractions(text_stream& cards) {
     sed.nsed = card_class_count(cards);
-    every_layer().front().fractions = card_list(cards, sed.nsed);
+    every_layer().front().fractions = card_list(cards, sed.nsed, {"%"});
     specify_every_layer(comp_class_fractions);
 }
 
@@ -127,7 +127,7 @@ void read_thickness_dataset(text_stream& cards) {
 }
 
 void read_constant_thickness(text_stream& cards) {
-    const float thickness = card_value<float>(cards);
+    const float thickness = card_value<float>(cards, {"m"});
     for (sed_bed_layer& layer : every_layer()) give_thickness(layer, thickness);
 }
 
@@ -135,7 +135,7 @@ void read_constant_thickness(text_stream& cards) {
 void read_thickness_list(text_stream& cards) {
     const int n = sed.nlay_read = card_count(cards, 1, most_bed_layers);
     need_layers(n);
-    const std::vector<float> list = card_list(cards, n);
+    const std::vector<float> list = card_list(cards, n, {"m"});
     for (int l = 1; l <= sed.nlay; ++l) give_thickness(sed.bed_layer(l), list[std::min(l, n) - 1]);
 }
 
@@ -152,7 +152,7 @@ void read_layer_fractions(text_stream& cards, int number) {
         diag_print_error("Number of sediment classes is defined incorrectly",
                          "Check card: SEDIMENT_SIZE_CLASS_DIAMETER", place);
     sed_bed_layer& layer = sed.bed_layer(number);
-    layer.fractions = card_list_or_none(cards, sed.nsed);
+    layer.fractions = card_list_or_none(cards, sed.nsed, {"%"});
     if (layer.fractions.empty())
         diag_print_error("Could not read sediment size class fractions ",
                          "  for bed layer " + free_form(number), place);

@@ -49,18 +49,22 @@ int card_count(text_stream& cards, int least, int most) {
     return count;
 }
 
-std::vector<float> card_list_or_none(text_stream& cards, int count) {
+std::vector<float> card_list_or_none(text_stream& cards, int count, counted_in card) {
     const int line = cards.line_number();
     std::vector<float> values(count);
     std::string name;
     cards.step_back();
-    if (free_reader(cards).read(name, count, values)) return values;
+    free_reader fields(cards);
+    if (fields.read(name, count, values) && !fields.cut_by_slash()) {
+        warn_of_ignored_unit(cards, fields.rest_of_line(), card);
+        return values;
+    }
     back_to_line(cards, line);
     return {};
 }
 
-std::vector<float> card_list(text_stream& cards, int count) {
-    std::vector<float> values = card_list_or_none(cards, count);
+std::vector<float> card_list(text_stream& cards, int count, counted_in card) {
+    std::vector<float> values = card_list_or_none(cards, count, card);
     if (values.empty()) card_error(cards, free_form(count) + " numbers must follow the count");
     return values;
 }

@@ -18,14 +18,18 @@ bool bed_layer_cards(text_stream& cards, const std::string& card);
 void size_class_grow();
 void bed_layer_grow();
 
-// The one value of a card.
-template <class Value>
-Value card_value(text_stream& cards) {
-    Value value{};
-    card_read(cards, value);
+// The one value of a card: a number or a word.
+template <class Number>
+Number card_value(text_stream& cards, counted_in card = {}) {
+    Number value{};
+    card_read(cards, card, value);
     return value;
 }
-inline std::string card_word(text_stream& cards) { return card_value<std::string>(cards); }
+inline std::string card_word(text_stream& cards) {
+    std::string word;
+    card_read(cards, word);
+    return word;
+}
 
 // The code of the card's word. One that the table does not have gets a warning, and the code `otherwise`.
 int card_keyword(text_stream& cards, const keyword_table& words, int otherwise);
@@ -39,8 +43,8 @@ int card_count(text_stream& cards, int least, int most);
 // A count of size classes, which must not be below that of the cards before it.
 int card_class_count(text_stream& cards);
 // The values behind such a count. Without enough of them the list is empty, or the run stops.
-std::vector<float> card_list_or_none(text_stream& cards, int count);
-std::vector<float> card_list(text_stream& cards, int count);
+std::vector<float> card_list_or_none(text_stream& cards, int count, counted_in card);
+std::vector<float> card_list(text_stream& cards, int count, counted_in card);
 
 // A file that the set-up will read, and a path inside it.
 void card_read_input(text_stream& cards, std::string& file, std::string& path);

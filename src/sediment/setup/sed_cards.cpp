@@ -27,9 +27,10 @@ card_entry limited_card(std::vector<std::string_view> names, float& value, float
 }
 
 // A value that also sets a switch.
-card_entry flagging_card(std::vector<std::string_view> names, float& value, bool& flag, bool on) {
-    return {std::move(names), [&value, &flag, on](text_stream& cards) {
-                card_read(cards, value);
+card_entry flagging_card(std::vector<std::string_view> names, float& value, bool& flag, bool on,
+                         counted_in card = {}) {
+    return {std::move(names), [&value, &flag, on, card](text_stream& cards) {
+                card_read(cards, card, value);
                 flag = on;
             }};
 }
@@ -55,7 +56,7 @@ void read_formulation(text_stream& cards) {
 }
 
 void read_hardbottom(text_stream& cards) {
-    card_read_dataset(cards, grid.grid_file, run.card_dir, sed.hardbottom_file, sed.hardbottom_path);
+    card_read_dataset(cards, {"m"}, grid.grid_file, run.card_dir, sed.hardbottom_file, sed.hardbottom_path);
     sed.hardbottom = !sed.hardbottom_path.starts_with("NONE");
 }
 
@@ -326,9 +327,9 @@ card_table wave_cards() {
         value_card({"ROLLER_SED_TRANS_SCALE_FACTOR"}, sed.roller_scale),
         value_card({"UNDERTOW_SED_TRANS_SCALE_FACTOR"}, sed.undertow_scale),
         value_card({"WAVE_ASYM_SED_TRANS_SCALE_FACTOR"}, sed.wave_asym_scale),
-        flagging_card({"CONSTANT_WAVE_HEIGHT"}, sed.const_wave_height, sed.const_waves, true),
-        flagging_card({"CONSTANT_WAVE_PERIOD"}, sed.const_wave_period, sed.const_waves, true),
-        flagging_card({"CONSTANT_WAVE_DIRECTION"}, sed.const_wave_dir, sed.const_waves, true),
+        flagging_card({"CONSTANT_WAVE_HEIGHT"}, sed.const_wave_height, sed.const_waves, true, {"m"}),
+        flagging_card({"CONSTANT_WAVE_PERIOD"}, sed.const_wave_period, sed.const_waves, true, {"s"}),
+        flagging_card({"CONSTANT_WAVE_DIRECTION"}, sed.const_wave_dir, sed.const_waves, true, {"deg"}),
     };
 }
 

@@ -58,7 +58,7 @@ void read_class_number(text_stream& cards) {
 
 void read_fall_velocities(text_stream& cards) {
     set_class_count(card_count(cards, 1, most_size_classes));
-    const std::vector<float> velocities = card_list(cards, sed.nsed);
+    const std::vector<float> velocities = card_list(cards, sed.nsed, {"m/s"});
     for (int k = 1; k <= sed.nsed; ++k) give_fall_velocity(sed.size_class(k), velocities[k - 1]);
 }
 
@@ -80,7 +80,7 @@ std::vector<float> read_sizes(text_stream& cards, int more) {
     set_class_count(card_count(cards, 1 + more, most_size_classes + more) - more);
     for (sed_size_class& grains : sed.size_classes) grains.size_card = card_at_place(cards);
     sed.single_grain_size = false;
-    std::vector<float> sizes = card_list(cards, sed.nsed + more);
+    std::vector<float> sizes = card_list(cards, sed.nsed + more, {"mm"});
     std::sort(sizes.begin(), sizes.end());
     return sizes;
 }
@@ -129,7 +129,7 @@ card_table class_block_cards(sed_size_class& grains) {
         {{"DIAMETER_LIMITS", "DIAMETER_BOUNDS"},
          [&](text_stream& cards) {
              grains.size_card = card_at_place(cards);
-             card_read(cards, grains.diam_lower, grains.diam_upper);
+             card_read(cards, counted_in{"mm"}, grains.diam_lower, grains.diam_upper);
              grains.diam_kind = diam_limits;
          }},
         value_card({"COREY_SHAPE_FACTOR", "SHAPE_FACTOR", "SHAPE"}, grains.corey),
