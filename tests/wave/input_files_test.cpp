@@ -312,6 +312,19 @@ TEST(WaveCycles, LabelInTheNameOfTheSimulationFile) {
     }
 }
 
+TEST_F(WaveInput, AListOfASpectrumThatEndsWithinALineIsNamedOnce) {
+    // The file has 5 frequencies and 35 directions.
+    const std::string file =
+        test_sea().header() + test_sea().record("7 0 0 0.1 0") + test_sea().record("8 0 0 0.1 0");
+    const std::string sizes = "5 35";
+    ASSERT_TRUE(file.starts_with(sizes)) << file.substr(0, 80);
+    for (const char* first_line : {"5 35", "4 35", "6 35", "5 34"}) {
+        wave_case c;
+        c.write("case.eng", first_line + file.substr(sizes.size()));
+        EXPECT_EQ(count_of(c.run(), "ends within a line"), first_line != sizes) << first_line;
+    }
+}
+
 TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
     const std::string head = test_sea().header(), rows = field_rows(6, 5, [](int, int) { return 0.1; });
     const struct {

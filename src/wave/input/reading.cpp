@@ -57,9 +57,13 @@ bool only_blank_lines_left(text_stream& in) {
     return false;
 }
 
-read_status read_list(text_stream& in, long long n, std::vector<float>& values) {
+read_status read_list(text_stream& in, long long n, std::vector<float>& values, bool* ends_within_line) {
     free_reader reader(in);
-    if (read_values(reader, n, values)) return read_status::ok;
+    if (read_values(reader, n, values)) {
+        free_reader rest(reader.rest_of_line());
+        if (ends_within_line) *ends_within_line = has_surplus(rest);
+        return read_status::ok;
+    }
     return reader.status() == read_status::end_of_data ? read_status::end_of_data : read_status::bad_value;
 }
 

@@ -21,8 +21,10 @@ bool is_blank(std::string_view line);
 bool next_filled_line(text_stream& in, std::size_t width, std::string_view& line);
 bool only_blank_lines_left(text_stream& in);
 
-// Adds n numbers, which begin on a new line, to the list. An empty field is a bad value.
-read_status read_list(text_stream& in, long long n, std::vector<float>& values);
+// Adds n numbers, which begin on a new line, to the list. An empty field is a bad value. The last argument
+// tells whether the list has ended before another number of its line.
+read_status read_list(text_stream& in, long long n, std::vector<float>& values,
+                      bool* ends_within_line = nullptr);
 
 // Warns when numbers are left behind those that the file's first line asks for.
 void warn_of_surplus(text_stream& in);

@@ -54,11 +54,23 @@ void spectrum_file::read_sizes() {
     if (per_cycle < 1 || per_cycle > most_points) stop_at_line(in_, "A cycle must have 1 to 4000 spectra");
 }
 
+// Most writers begin a new line where a list or a frequency ends, so that a wrong number in the header shows.
+read_status spectrum_file::read_numbers(int n, std::vector<float>& values) {
+    bool ends_within_line = false;
+    const read_status status = read_list(in_, n, values, &ends_within_line);
+    if (ends_within_line && !doubtful_) {
+        diag_print_warning("A list in a file of spectra ends within a line: ", "  " + quoted_line(in_),
+                           "  Check the " + free_form(nf) + " frequencies and " + free_form(nd) +
+                               " directions of its first line");
+        doubtful_ = true;
+    }
+    return status;
+}
+
 void spectrum_file::read_header() {
     read_sizes();
     frequencies.clear();
-    if (read_list(in_, nf, frequencies) != read_status::ok)
-        stop_at_line(in_, "Could not read the frequencies");
+    if (read_numbers(nf, frequencies) != read_status::ok) stop_at_line(in_, "Could not read the frequencies");
     if (form_ == second_sea) return;  // its frequencies are not used
     if (frequencies[0] <= 0.0f ||
         std::ranges::adjacent_find(frequencies, std::greater_equal{}) != frequencies.end())
@@ -91,7 +103,7 @@ spectrum_file::outcome spectrum_file::read_record() {
     r.complete = status == read_status::ok;
 
     r.energy.clear();
-    status = read_list(in_, nf * nd, r.energy);
+    status = read_numbers(nf * nd, r.energy);
     if (status == read_status::bad_value)
         stop_at_line(in_, "Could not read the energies of spectrum " + stamp_text(r.stamp));
     for (const float energy : r.energy)

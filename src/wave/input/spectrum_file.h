@@ -42,11 +42,13 @@ class spectrum_file {
   private:
     void read_sizes();
     void read_header();
+    read_status read_numbers(int n, std::vector<float>& values);
     outcome read_record();
 
     text_stream in_;
     form form_;
     spectrum_record record_;
+    bool doubtful_ = false;  // a list has ended within a line, and a warning has said so
 };
 
 }  // namespace kor
