@@ -105,6 +105,7 @@ void read_up_to_now() {
         wind.pres_t2 = wind.wind_t2;
         take_pressure_record();
     }
+    pres_input.grid = wind_input.grid;
     while (needs_record(pres_input, wind.pres_t2)) {
         pass_pressure_record();
         if (ow_pres_read(pres_input, wind.pres_t2, wind.met_gp) == met_ok) take_pressure_record();

@@ -115,6 +115,23 @@ read_status read_ow_values(met_file& in, array2<float>& grid) {
     return status;
 }
 
+bool same_grid(const ow_grid& a, const ow_grid& b) {
+    const auto near = [&](float of_a, float of_b) { return std::abs(of_a - of_b) <= 0.01f * std::abs(a.dx); };
+    return a.rows == b.rows && a.columns == b.columns && near(a.dx, b.dx) && near(a.dy, b.dy) &&
+           near(a.south, b.south) && near(a.west, b.west);
+}
+
+// All values are taken for the points of one grid.
+void check_grid(met_file& in) {
+    ow_grid grid;
+    if (in.grid_differs || !ow_grid_read(in.line(), in.layout, grid) || grid.rows == 0) return;
+    if (!in.grid) in.grid = grid;
+    in.grid_differs = !same_grid(*in.grid, grid);
+    if (in.grid_differs)
+        diag_print_warning("An Oceanweather record has another grid than the first one of the wind file: ",
+                           "  " + in.place(), "  Its values are taken for the points of that one");
+}
+
 met_status ow_record_read(met_file& in, const std::string& kind, float& time,
                           std::initializer_list<array2<float>*> grids) {
     constexpr std::size_t date_column = 69;
@@ -129,6 +146,7 @@ met_status ow_record_read(met_file& in, const std::string& kind, float& time,
         if (const std::string place = in.place(); in.next_filled_line()) malformed(place);
         return give_up(in, "End of " + file_kind + " Reached", met_end_of_file);
     }
+    check_grid(in);
     for (array2<float>* values : grids) {
         const read_status status = read_ow_values(in, *values);
         if (status == read_status::bad_value && !in.line_is_cut()) malformed(in.place());

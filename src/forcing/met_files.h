@@ -3,6 +3,7 @@
 #pragma once
 
 #include <fstream>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -16,6 +17,13 @@ enum class ow_layout {
     by_columns,  // from the north-west corner; six characters for each coordinate of the corner
     published    // row by row from the south-west corner; eight characters
 };
+
+// What the line before an Oceanweather record says of the grid; degrees.
+struct ow_grid {
+    int rows = 0, columns = 0;
+    float dx = 0.0f, dy = 0.0f, south = 0.0f, west = 0.0f;
+};
+bool ow_grid_read(const std::string& line, ow_layout layout, ow_grid& grid);
 
 // A text file that is read forward and never held whole: a year of records can be larger than the memory.
 class met_file {
@@ -35,8 +43,11 @@ class met_file {
     // dropped.
     read_status read(std::span<float> values);
 
-    int records = 0;                           // complete ones, counted by the readers
-    ow_layout layout = ow_layout::by_columns;  // of an Oceanweather file
+    int records = 0;  // complete ones, counted by the readers
+    // Of an Oceanweather file
+    ow_layout layout = ow_layout::by_columns;
+    std::optional<ow_grid> grid;  // the one for which its records are taken: the first record's, unless set
+    bool grid_differs = false;    // in a later record, and a warning has said so
 
   private:
     std::ifstream in_;
@@ -59,13 +70,6 @@ enum met_status {
 
 // Opens an Oceanweather file at its first record.
 met_file ow_open(const std::string& name);
-
-// What the line before an Oceanweather record says of the grid; degrees.
-struct ow_grid {
-    int rows = 0, columns = 0;
-    float dx = 0.0f, dy = 0.0f, south = 0.0f, west = 0.0f;
-};
-bool ow_grid_read(const std::string& line, ow_layout layout, ow_grid& grid);
 
 // Times are hours since the run's start, winds m/s towards the east and the north, pressures Pa.
 met_status ow_wind_read(met_file& in, float& time, array2<float>& u, array2<float>& v);

@@ -114,6 +114,36 @@ TEST(GriddedWeather, OceanweatherIsProjectedAndHasTwoClocks) {
     EXPECT_EQ(std::tie(x, y, z), std::tuple(wind.met_x(1, 2), wind.met_y(1, 2), 10.0f));
 }
 
+TEST(GriddedWeather, AnOceanweatherGridThatChangesIsNamedOnceForEachFile) {
+    const auto records = [](double west, std::vector<double> hours) {
+        weather_files files = linear_weather(std::move(hours));
+        files.west = west;
+        files.north = 37.5;
+        files.dx = files.dy = 0.5;
+        return files;
+    };
+    const auto later = [&](std::string text) {
+        return text.substr(text.find('\n') + 1);
+    };  // without its title
+    const weather_files first = records(-76.0, {0}), moved = records(-75.5, {1, 2});
+    for (const bool moves : {false, true}) {
+        make_utm_grid();
+        weather_case c;
+        const weather_files& second = moves ? moved : records(-76.0, {1, 2});
+        c.folder.write("a.win", first.oceanweather_wind() + later(second.oceanweather_wind()));
+        c.folder.write("a.pre", (moves ? moved : first).oceanweather_pressure());
+        c.start("OCEANWEATHER_WIND_FILE a.win\nOCEANWEATHER_PRES_FILE a.pre\n");
+        c.go_to(3.0f);
+        const std::string log = c.log(),
+                          warning = "has another grid than the first one of the wind file:\n  ";
+        for (const char* file : {"a.win, line", "a.pre, line 2"}) {
+            const std::size_t at = log.find(warning + c.folder.file(file));
+            EXPECT_EQ(at != log.npos, moves) << log;
+            EXPECT_EQ(log.find(warning + c.folder.file(file), at == log.npos ? at : at + 1), log.npos) << log;
+        }
+    }
+}
+
 TEST(GriddedWeather, APublishedPressureThatStartsLateRisesFromTheAmbientOne) {
     make_utm_grid();
     weather_case c;
