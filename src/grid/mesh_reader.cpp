@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <span>
 #include <vector>
 
@@ -173,10 +174,21 @@ void load_mesh(const std::string& file) {
     store_nodes(mesh, node_numbers);
     store_elements(mesh, element_numbers, node_numbers);
     grid.nodestrings.clear();
+    std::map<std::pair<int, int>, int> string_of_face;
     for (const auto& string : mesh.nodestrings) {
+        const int number = int(grid.nodestrings.size()) + 1;
         for (int node : string.nodes) node_numbers.range(node, string.line);
         if (string.nodes.size() < 2) mesh_error(in, string.line, "a nodestring needs two nodes or more");
-        grid.nodestrings.push_back({int(grid.nodestrings.size()) + 1, string.nodes});
+        for (std::size_t n = 1; n < string.nodes.size(); ++n) {
+            const auto [a, b] = std::minmax({string.nodes[n - 1], string.nodes[n]});
+            const int earlier = string_of_face.try_emplace({a, b}, number).first->second;
+            if (earlier != number)
+                mesh_error(in, string.line,
+                           "nodestring " + std::to_string(number) + " runs along nodestring " +
+                               std::to_string(earlier) + " between the nodes " + std::to_string(a) + " and " +
+                               std::to_string(b) + ": list it once, and name it in each block that needs it");
+        }
+        grid.nodestrings.push_back({number, string.nodes});
     }
 }
 

@@ -163,6 +163,8 @@ TEST(MeshGrid, BadFilesStopWithFileAndLine) {
         {changed("-3 1", "3"), "line 11"},
         {changed("-3 1", "-9"), "no node 9"},
         {changed("NS 1 2 -3 1", "NS 1 2 3 1 2 3 1 2 3 1"), "ends within the nodestring"},
+        {small_mesh + "NS 3 -2\n",
+         "line 12\n  nodestring 2 runs along nodestring 1 between the nodes 2 and 3"},
         {changed("NS 1 2 -3 1", "NS 1 -6"), "Neighbor: 0\n  Between the nodes 1 and 6"},  // in no cell
         {changed("NS 1 2 -3 1", "NS 1 -5"), "backwards cell to cell connectivity"},       // no face
         {changed("NS 1 2 -3 1", "NS 2 -5"), "backwards cell to cell connectivity"},       // within the mesh
