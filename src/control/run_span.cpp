@@ -61,10 +61,14 @@ bool falls_between_steps(double hours) {
                                     clock_tolerance() + time_rounding(hours * hour);
 }
 
+double next_multiple(double interval) {
+    return interval * (std::floor((timing.time_sec_dp + clock_tolerance()) / hour / interval) + 1.0);
+}
+
 // 20 min given as 0.333 hrs drift away from the steps.
 bool some_fall_between_steps(double interval) {
-    if (!(interval > 0.0)) return true;
-    double hours = interval * (std::floor(timing.time_sec_dp / hour / interval) + 1.0);
+    if (!(interval * hour > 0.99 * timing.dt_base)) return true;
+    double hours = next_multiple(interval);
     while (!never_comes(hours) && !falls_between_steps(hours)) hours += interval;
     return !never_comes(hours);
 }
@@ -77,7 +81,7 @@ void check_saved_states() {
     else if (h.hotstart_once && falls_between_steps(h.hotstart_out_time))
         warn("The state is not saved: no step ends at its time", once);
     const message_lines again = {time_line("HOT_START_INTERVAL", h.hotstart_interval)};
-    if (h.hotstart_recurring && never_comes(h.hotstart_interval))
+    if (h.hotstart_recurring && never_comes(next_multiple(h.hotstart_interval)))
         warn("The run ends before its state is saved", again);
     else if (h.hotstart_recurring && some_fall_between_steps(h.hotstart_interval))
         warn("Not every state is saved: multiples of the interval fall between the steps", again);

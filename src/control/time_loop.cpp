@@ -9,6 +9,7 @@
 #include "control/control.h"
 #include "coupling/steering.h"
 #include "flow/flow.h"
+#include "output/due_times.h"
 #include "output/output.h"
 #include "salinity/salinity.h"
 #include "sediment/sediment.h"
@@ -24,7 +25,7 @@ namespace {
 
 // Each routine decides itself whether one of its times has come.
 void write_outputs() {
-    if (!(timing.time_hrs > hotstart.last_output_time)) return;
+    if (is_covered_by(timing.time_sec_dp / 3600.0, hotstart.last_output_time)) return;
     struct_velface();
     output_write();
     if (statistics.flow.on) flow_stat();

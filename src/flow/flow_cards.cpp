@@ -179,9 +179,9 @@ const card_table& flow_table() {
         {{"STARTING_JDATE_HOUR"}, read_start_hour},
         {{"DURATION_RUN", "SIMULATION_DURATION"},
          [](text_stream& cards) {
-             timing.duration_run = card_read_real(cards, "hrs", "hrs");
+             timing.time_end = card_read_real(cards, "hrs", "sec");
+             timing.duration_run = timing.time_end / 3600.0f;
              timing.duration_given = true;
-             timing.time_end = 3600.0f * timing.duration_run;
          }},
         {{"DURATION_RAMP", "RAMP_DURATION"},  // a bare number counts days
          [](text_stream& cards) { timing.duration_ramp = card_read_real(cards, "days", "hrs"); }},

@@ -45,19 +45,19 @@ constexpr reader_rules scalar_first{1, dataset_needed, {}, {stop, "Could not rea
 
 struct stored_step {
     int nsteps = 0;  // of the dataset
-    float time = missing;
+    double time = missing;
     double reftime = missing;   // read with the last step only
     std::vector<float> values;  // in the order of the file, the components of a vector side by side
 };
 
-bool read_time(zl_id dataset, int step, int nsteps, float& time) {
+bool read_time(zl_id dataset, int step, int nsteps, double& time) {
     int stored = 0;
     zl_id status = 0;
     zelb_get_property_number(dataset, "Times", stored, status);
     if (status < 0 || step > nsteps || nsteps > stored) return false;
     std::vector<double> times(nsteps);
     zelb_read_dataset_times(dataset, nsteps, times, status);
-    if (status >= 0) time = float(times[step - 1]);
+    if (status >= 0) time = times[step - 1];
     return status >= 0;
 }
 
@@ -154,14 +154,14 @@ dset_status read_at(const reader_rules& rules, const std::string& file, const st
     stored_step found;
     const dset_status status = step < 1 ? dset_unreadable : read_step(rules, file, path, step, found);
     if (status != dset_ok) return status;
-    time = found.time;
+    time = float(found.time);
     to_cells(found.values, cells...);
     return dset_ok;
 }
 
 template <class... Cells>
 dset_status read_last(const reader_rules& rules, const std::string& file, const std::string& original,
-                      const std::string& path, int& nsteps, double& reftime, float& time, Cells&... cells) {
+                      const std::string& path, int& nsteps, double& reftime, double& time, Cells&... cells) {
     stored_step last;
     const dset_status status = read_step(rules, file, path, last_step, last, original);
     if (status != dset_ok) return status;
@@ -203,13 +203,13 @@ dset_status dset_read_vector_at(const std::string& file, const std::string& path
 }
 
 dset_status dset_read_scalar_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& values, double& reftime, float& time,
+                                  cell_array<float>& values, double& reftime, double& time,
                                   const std::string& original) {
     return read_last(scalar_last, file, original, path, nsteps, reftime, time, values);
 }
 
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& u, cell_array<float>& v, double& reftime, float& time,
+                                  cell_array<float>& u, cell_array<float>& v, double& reftime, double& time,
                                   const std::string& original) {
     return read_last(vector_last, file, original, path, nsteps, reftime, time, u, v);
 }

@@ -34,7 +34,7 @@ bool closed_whole(zl_file& data, zl_group& group, zl_id status, const std::strin
 }
 
 bool write_step(dataset_kind kind, const std::string& file, const std::string& path, const std::string& units,
-                float time, const std::vector<float>& values) {
+                double time, const std::vector<float>& values) {
     zl_file data;
     zl_group dataset;
     zl_id status = 0;
@@ -58,7 +58,7 @@ bool write_step(dataset_kind kind, const std::string& file, const std::string& p
 }  // namespace
 
 bool dset_write_scalar(const std::string& file, const std::string& group, const std::string& name,
-                       const cell_array<float>& values, const std::string& units, float time, int mode) {
+                       const cell_array<float>& values, const std::string& units, double time, int mode) {
     std::vector<float> stored(grid.ncells_file);
     if (grid.ncells_mesh > 0)
         interp_cell2node_scal(values, stored, mode);
@@ -69,7 +69,7 @@ bool dset_write_scalar(const std::string& file, const std::string& group, const 
 
 bool dset_write_vector(const std::string& file, const std::string& group, const std::string& name,
                        const cell_array<float>& u, const cell_array<float>& v, const std::string& units,
-                       float time, int mode) {
+                       double time, int mode) {
     std::vector<float> stored(2 * std::size_t(grid.ncells_file));
     if (grid.ncells_mesh > 0)
         interp_cell2node_vec(u, v, stored, mode);

@@ -38,10 +38,10 @@ dset_status dset_read_vector_at(const std::string& file, const std::string& path
 // cannot be read are -999. A scalar dataset that exists but cannot be read stops the run. When the file is the
 // program's own copy, messages name the original.
 dset_status dset_read_scalar_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& values, double& reftime, float& time,
+                                  cell_array<float>& values, double& reftime, double& time,
                                   const std::string& original = "");
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,
-                                  cell_array<float>& u, cell_array<float>& v, double& reftime, float& time,
+                                  cell_array<float>& u, cell_array<float>& v, double& reftime, double& time,
                                   const std::string& original = "");
 
 // A series stored as an array of a group; empty when there is none. What is no number stops the run.
@@ -58,10 +58,10 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
 // active cell, any other mode the wet ones; the rest are -999. False, after a warning, when the step was not
 // written.
 bool dset_write_scalar(const std::string& file, const std::string& group, const std::string& name,
-                       const cell_array<float>& values, const std::string& units, float time, int mode);
+                       const cell_array<float>& values, const std::string& units, double time, int mode);
 bool dset_write_vector(const std::string& file, const std::string& group, const std::string& name,
                        const cell_array<float>& u, const cell_array<float>& v, const std::string& units,
-                       float time, int mode);
+                       double time, int mode);
 
 // Adds an array to a group, which is made when there is none yet: dset_read_real_property reads it. False,
 // after a warning, when it was not written.

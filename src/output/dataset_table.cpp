@@ -54,7 +54,7 @@ row_values values_for(const dataset_row& row, const std::string& file) {
 }  // namespace
 
 bool write_datasets(const dataset_table& table, const std::string& file, const std::string& group,
-                    float time) {
+                    double time) {
     bool all_written = true;
     for (const dataset_row& row : table) {
         if (!row.wanted) continue;

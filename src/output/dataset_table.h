@@ -63,7 +63,7 @@ void append(dataset_table& table, const dataset_table& more);
 // Adds a step at a time, h, to every wanted dataset below a group, whose name ends with "/". False, after a
 // warning, when one could not be written or holds a value that is no number.
 bool write_datasets(const dataset_table& table, const std::string& file, const std::string& group,
-                    float time);
+                    double time);
 // The same at the present time for those that have a text file.
 void write_text_datasets(const dataset_table& table);
 

@@ -137,7 +137,7 @@ void take_times(int g) {
                            "  Group: " + std::string(output_group_kinds[g - 1].name),
                            "  List:  " + free_form(group.list_no));
     std::sort(group.times.begin(), group.times.end());  // lists given time by time may have any order
-    const double now = timing.time_hrs;
+    const double now = timing.time_sec_dp / 3600.0;
     group.met_time.reset();
     group.next_index = 0;
     while (group.next_index < group.times.size() && now > group.times[group.next_index] + 1.0e-4f)
@@ -231,22 +231,23 @@ void output_init() {
 bool output_time_check(int g) {
     output_group& group = out.groups(g);
     if (!group.on) return false;
+    const double now = timing.time_sec_dp / 3600.0;  // after a year time_hrs moves in strides of 3.5 s
     // A third of a time step, in hours; half a step with the explicit schemes.
     const float tolerance = timing.dt / (timing.solution_scheme == scheme_implicit ? 10800.0f : 7200.0f);
     std::size_t& next = group.next_index;
     const auto is_past = [&](double listed) {
         // After a step much shorter than the one before, the clock can still be near a time that it has met.
         const bool met_before = listed == group.met_time && timing.time_sec_dp != group.met_clock;
-        return met_before || timing.time_hrs > listed + tolerance;
+        return met_before || now > listed + tolerance;
     };
     while (next < group.times.size() && is_past(group.times[next])) ++next;
     if (next == group.times.size()) return false;
-    const float time = float(group.times[next]);
-    if (!(std::abs(timing.time_hrs - time) < tolerance)) return false;
-    group.met_time = group.times[next];
+    const double time = group.times[next];
+    if (!(std::abs(now - time) < tolerance)) return false;
+    group.met_time = time;
     group.met_clock = timing.time_sec_dp;
-    timing.time_hrs = time;
-    timing.time_sec = time * 3600.0f;
+    timing.time_hrs = float(time);
+    timing.time_sec = timing.time_hrs * 3600.0f;
     return true;
 }
 

@@ -115,7 +115,7 @@ struct hotstart_state {
     // The state that the run starts from
     bool cold_start = true;  // no initial-condition file is read
     std::string ic_file = "Initial_Cond_File.h5", ic_folder = "Datasets/";
-    float ic_time = -999.0f;     // h; negative: not given
+    double ic_time = -999.0;     // h; negative: not given
     float hotstart_time = 0.0f;  // start of a run that goes on from a file, h
 
     // The states that it saves
@@ -124,7 +124,7 @@ struct hotstart_state {
     bool hotstart_once = false, hotstart_recurring = false;
     float hotstart_out_time = 0.0f, hotstart_interval = 0.0f;  // h
 
-    float last_output_time = -1.0f;  // h; output acts only after it
+    double last_output_time = -1.0;  // h; output acts only after it
 
     // What the initial-condition file gave
     bool wse_read = false, pres_read = false, flux_read = false;

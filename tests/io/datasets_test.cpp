@@ -63,10 +63,10 @@ TEST_F(Datasets, StepsOfAFieldComeBackOntoTheCells) {
     EXPECT_FLOAT_EQ(found(2), 201.0f);
     EXPECT_FLOAT_EQ(found2(grid.ncells), -0.25f * grid.ncells);
     int nsteps = 0;
-    double reftime = 0.0;
-    EXPECT_EQ(dset_read_scalar_last(file, "Run/Level", nsteps, found, reftime, time), dset_ok);
+    double reftime = 0.0, last_time = 0.0;
+    EXPECT_EQ(dset_read_scalar_last(file, "Run/Level", nsteps, found, reftime, last_time), dset_ok);
     EXPECT_EQ(nsteps, 3);
-    EXPECT_EQ(time, 4.0f);
+    EXPECT_EQ(last_time, 4.0);
     EXPECT_EQ(reftime, 2456797.5);
     EXPECT_FLOAT_EQ(found(3), 301.5f);
 
@@ -158,18 +158,19 @@ TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {
 
     int nsteps = -5;
     float time = -5.0f;
-    double reftime = -5.0;
+    double reftime = -5.0, last_time = -5.0;
     EXPECT_EQ(dset_read_scalar_at(file, "Level", 2, time, found), dset_unreadable);
     EXPECT_EQ(dset_read_scalar_at(file, "Level", 0, time, found), dset_unreadable);
-    EXPECT_EQ(dset_read_scalar_last(file, "u", nsteps, found, reftime, time), dset_absent);
-    EXPECT_EQ(dset_read_vector_last(file, "Current", nsteps, found, found2, reftime, time), dset_absent);
-    EXPECT_EQ(dset_read_vector_last(file, "ShortVector", nsteps, found, found2, reftime, time),
+    EXPECT_EQ(dset_read_scalar_last(file, "u", nsteps, found, reftime, last_time), dset_absent);
+    EXPECT_EQ(dset_read_vector_last(file, "Current", nsteps, found, found2, reftime, last_time), dset_absent);
+    EXPECT_EQ(dset_read_vector_last(file, "ShortVector", nsteps, found, found2, reftime, last_time),
               dset_unreadable);
     EXPECT_EQ(
-        fatal_message([&] { dset_read_scalar_last(file, "Short", nsteps, found, reftime, time); }),
+        fatal_message([&] { dset_read_scalar_last(file, "Short", nsteps, found, reftime, last_time); }),
         "Could not read last time step scalar values from\n" + place("Short") + "  Time step: 1\n" + counts);
     EXPECT_EQ(nsteps, -5);
     EXPECT_EQ(time, -5.0f);
+    EXPECT_EQ(last_time, -5.0);
     EXPECT_EQ(reftime, -5.0);
     EXPECT_EQ(found(1), 7.0f);
 
@@ -195,13 +196,13 @@ TEST_F(Datasets, StepsBeyondTheCountAreGoneAndAReferenceTimeMayLack) {
     }
     int nsteps = 0;
     float time = 0.0f;
-    double reftime = 0.0;
+    double reftime = 0.0, last_time = 0.0;
     EXPECT_EQ(dset_read_scalar_at(file, "Level", 3, time, found), dset_unreadable);
     testing::internal::CaptureStdout();
-    EXPECT_EQ(dset_read_scalar_last(file, "Level", nsteps, found, reftime, time), dset_ok);
+    EXPECT_EQ(dset_read_scalar_last(file, "Level", nsteps, found, reftime, last_time), dset_ok);
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");  // a prepared state needs none
     EXPECT_EQ(nsteps, 2);
-    EXPECT_EQ(time, 2.0f);
+    EXPECT_EQ(last_time, 2.0);
     EXPECT_EQ(found(1), 20.0f);
     EXPECT_EQ(reftime, -999.0);
 }

@@ -105,7 +105,8 @@ TEST_F(HotStart, ReadsWhatItHasSaved) {
     salinity.sal.alloc(grid.ncells_total, 12.0f);
     sed.pbk(1, 1, 2) = 0.25f, sed.pbk(1, 2, 2) = 0.75f, sed.db(1, 2) = 0.125f, grid.zb(1) = -4.0f;
     sed.btk(2, 2) = 0.5f;
-    set_clock(6.0f);
+    const double after_a_year = 8760 + 2 / 3600.0;
+    set_clock(after_a_year);
     hotstart_write_now();
     EXPECT_EQ(datasets("Hot_Start.h5", "Datasets"),
               (std::set<std::string>{"Water_Pressure", "Water_Elevation", "Current_Velocity", "Depth",
@@ -118,7 +119,7 @@ TEST_F(HotStart, ReadsWhatItHasSaved) {
     for (auto* field : {&flow.p, &flow.u, &flow.v, &salinity.sal}) field->fill(0.0f);
     sed.Ctk.fill(0.0f);
     EXPECT_FALSE(has(console_of(ic_read), "WARNING"));
-    EXPECT_EQ(hotstart.ic_time, 6.0f);
+    EXPECT_DOUBLE_EQ(hotstart.ic_time, after_a_year);
     EXPECT_TRUE(hotstart.wse_read && hotstart.pres_read && !hotstart.flux_read &&
                 !hotstart.conc_to_equilibrium);
     for (int i = 1; i <= grid.ncells; ++i)

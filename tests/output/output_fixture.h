@@ -122,9 +122,9 @@ class output_test : public testing::Test {
         wave_forcing.wunitx.fill(0.6f), wave_forcing.wunity.fill(0.8f);
     }
 
-    static void set_clock(float hours) {
-        timing.time_hrs = hours;
-        timing.time_sec = hours * 3600.0f;
+    static void set_clock(double hours) {
+        timing.time_hrs = float(hours);
+        timing.time_sec = timing.time_hrs * 3600.0f;
         timing.time_sec_dp = hours * 3600.0;
     }
 

@@ -94,6 +94,8 @@ TEST_F(Solution, TheClockMeetsEachListedTimeOnce) {
         {0, 900, 0, {0.3, 1.0, 1.375, 9}, {0.3f, 1.0f}},
         {1, 900, 0, {0.3, 1.05, 1.13, 1.4}, {0.3f, 1.05f, 1.13f, 1.4f}},
         {0, 900, 0, {1.0, 1.01, 1.02}, {1.0f}},
+        // After a year single precision has no two steps of 2 s in a row.
+        {0, 2, 8760, {8760 + 4 / 3600.0, 8760 + 6 / 3600.0}, {8760 + 4 / 3600.0f, 8760 + 6 / 3600.0f}},
     };
     for (const auto& c : cases) {
         timing = time_state{};
@@ -105,7 +107,7 @@ TEST_F(Solution, TheClockMeetsEachListedTimeOnce) {
         output_init();
         std::vector<float> written;
         for (int step = 0; step <= 12; ++step) {
-            set_clock(c.start + float(step) * c.dt / 3600.0f);
+            set_clock(c.start + step * double(c.dt) / 3600.0);
             const bool due = output_time_check(group_wse);
             const float stamp = timing.time_hrs;
             if (due) written.push_back(stamp);

@@ -141,6 +141,7 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {"HOT_START_TIME 2.5", "HOT_START_TIME: 2.5 hrs"},
         {"HOT_START_TIME 1.3", "HOT_START_TIME: 1.3 hrs"},
         {"HOT_START_INTERVAL 3", "HOT_START_INTERVAL: 3 hrs"},
+        {"HOT_START_INTERVAL 1e-30", "HOT_START_INTERVAL: 1e-30 hrs"},
         {"HYDRO_TIMESTEP 10 min\nHOT_START_INTERVAL 0.1667", "HOT_START_INTERVAL: 0.1667 hrs"},
         {"FLOW_STATISTICS 0 4 1", "End of the flow's statistics: 4 hrs"},
         {"HYDRO_TIMESTEP 3 hrs", "HYDRO_TIMESTEP: 3 hrs"},

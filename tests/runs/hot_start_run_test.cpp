@@ -135,6 +135,17 @@ TEST(HotStartRun, LeavesClosedStatisticsAndSamplesTheRestOfOpenOnes) {
     EXPECT_NEAR(times[1], 3.0, 1e-3);
 }
 
+TEST(HotStartRun, NamesAnIntervalWhoseNextMultipleComesTooLate) {
+    const estuary river(channel_grids()[1]);
+    river.finish(0.5, "HOT_START_TIME 0.5\n");
+    for (const char* interval : {"0.3", "0.4", "0.7"})
+        EXPECT_EQ(
+            contains(
+                river.run(0.7, going_on + ("HOT_START_INTERVAL " + std::string(interval) + "\n")).console,
+                "The run ends before its state is saved"),
+            interval == std::string("0.4"));
+}
+
 TEST(HotStartRun, SandThatTheFileLacksStartsInEquilibrium) {
     const estuary river(channel_grids()[0]);
     river.finish(1.5, "HOT_START_TIME 1.5\nWSE_OUT_TIMES_LIST 0\n");

@@ -8,6 +8,7 @@
 #include "base/run_files.h"
 #include "datafile/zelb.h"
 #include "output/dataset_table.h"
+#include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
 #include "output/solution/solution_datasets.h"
 #include "state/output_state.h"
@@ -32,10 +33,11 @@ bool can_go_on(zl_id dataset, int components) {
 }
 
 // The water level is written first, so a run that was killed may have left others without its last time.
-void check_group(const output_group& group, const dataset_table& datasets, float last_time) {
+void check_group(const output_group& group, const dataset_table& datasets, double last_time) {
     const std::string& name = group.file;
-    const bool was_due = std::any_of(group.times.begin(), group.times.end(),
-                                     [&](double time) { return float(time) == last_time; });
+    const bool was_due = std::any_of(group.times.begin(), group.times.end(), [&](double time) {
+        return is_covered_by(time, last_time) && is_covered_by(last_time, time);
+    });
     const auto refuse = [&](const std::string& reason) {
         diag_print_error("Could not continue the solution file: ", "  " + name, "  " + reason,
                          "  Move it away, and this run begins a new one");
@@ -50,10 +52,10 @@ void check_group(const output_group& group, const dataset_table& datasets, float
         if (!row.wanted || status < 0) continue;
         if (!can_go_on(dataset, int(row.components.size())))
             refuse("Its dataset " + row.name + " is damaged, or belongs to another grid");
-        if (was_due && float(dataset_times(dataset).back()) < last_time)
+        if (was_due && !is_covered_by(last_time, dataset_times(dataset).back()))
             diag_print_warning(
                 "The earlier run has not finished its last output: ", "  File: " + name,
-                "  Its dataset " + row.name + " lacks the time " + free_form(last_time) + " hours");
+                "  Its dataset " + row.name + " lacks the time " + free_form(float(last_time)) + " hours");
     }
 }
 
@@ -70,22 +72,22 @@ void note_if_continued(const std::string& name) {
 }
 
 void check_solution_files() {
-    const float last_time = last_solution_time();
+    const double last_time = last_solution_time();
     for (int g = 1; g <= output_group_count; ++g)
         if (const output_group& group = out.groups(g); group.on && file_exists(group.file))
             check_group(group, solution_datasets(g), last_time);
 }
 
-float last_solution_time() {
+double last_solution_time() {
     zl_file file;
     zl_group dataset;
     zl_id status = 0;
     zelb_open_file(out.groups(group_wse).file, zelb_read_only, file, status);
-    if (status < 0) return -1.0f;
+    if (status < 0) return -1.0;
     zelb_open_group(file, solution_group() + "Water_Elevation", dataset, status);
     if (status < 0) zelb_open_group(file, solution_group() + "Current_Velocity", dataset, status);
     const std::vector<double> times = status >= 0 ? dataset_times(dataset) : std::vector<double>();
-    return times.empty() ? -1.0f : float(times.back());
+    return times.empty() ? -1.0 : times.back();
 }
 
 }  // namespace kor

@@ -50,7 +50,7 @@ class saved_state {
 
     // Of the dataset read last
     const std::string& path() const { return path_; }
-    float time() const { return time_; }  // h
+    double time() const { return time_; }  // h
     int steps() const { return steps_; }
     bool is_rounded() const { return rounded_; }  // by the way over the nodes of a mesh
 
@@ -64,7 +64,7 @@ class saved_state {
     temporary_file copy_;
     zl_file file_;
     std::string path_;
-    float time_ = -999.0f;
+    double time_ = -999.0;
     int steps_ = 0;
     bool rounded_ = false;
 };
@@ -79,7 +79,7 @@ void note_if_continued(const std::string& name);
 // Stops the run when a solution file that it would go on with is damaged or belongs to another grid.
 void check_solution_files();
 // The last time in the water-level file, h; -1 when it has none.
-float last_solution_time();
+double last_solution_time();
 
 // The numbers of a layer, and of a class in it, as they end the names of datasets.
 inline std::string layer_suffix(int layer) { return "(" + std::to_string(layer) + ")"; }

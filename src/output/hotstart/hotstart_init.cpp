@@ -28,23 +28,24 @@ namespace {
 
 // ---- Time
 
-float start_hours() {
-    const auto is_set = [](float time) { return time > -1e-20f; };
+double start_hours() {
+    const auto is_set = [](double time) { return time > -1e-20; };
     if (is_set(hotstart.ic_time)) return hotstart.ic_time;
-    return is_set(hotstart.last_output_time) ? hotstart.last_output_time : 0.0f;
+    return is_set(hotstart.last_output_time) ? hotstart.last_output_time : 0.0;
 }
 
-// The file holds hours in single precision. A time that only their rounding keeps from the end of a step is
-// that end: a halved step grows again only on whole steps.
-double start_seconds(float hours) {
+// A card holds hours in single precision, and so do older files. A time that only their rounding keeps from
+// the end of a step is that end: a halved step grows again only on whole steps.
+double start_seconds(double hours) {
     const double seconds = 3600.0 * hours, whole_steps = seconds - std::remainder(seconds, timing.dt_base);
     return std::abs(seconds - whole_steps) <= time_rounding(seconds) ? whole_steps : seconds;
 }
 
 void set_clock() {
     time_state& t = timing;
-    t.time_hrs = hotstart.hotstart_time = start_hours();
-    t.time_sec_dp = start_seconds(t.time_hrs);
+    const double hours = start_hours();
+    t.time_hrs = hotstart.hotstart_time = float(hours);
+    t.time_sec_dp = start_seconds(hours);
     t.time_sec = t.time_start = float(t.time_sec_dp);
     if (t.nramp > 1) t.ramp = ramp_cos(t.time_hrs, t.duration_ramp);
     diag_print_message("   Hot Start Time:   " + fixed(t.time_hrs, 10, 3) + " hours",
@@ -55,17 +56,19 @@ void set_clock() {
 void pass_written_times() {
     for (output_group& group : out.groups)
         while (group.next_index < group.times.size() &&
-               float(group.times[group.next_index]) <= hotstart.last_output_time)
+               is_covered_by(group.times[group.next_index], hotstart.last_output_time))
             ++group.next_index;
 }
 
 // As when the same case runs a second time
 void warn_of_later_results() {
-    const float last = last_solution_time();
-    const bool continued = hotstart.last_output_time >= 0.0f;
-    if (continued ? last * 3600.0f < timing.time_end - 0.5f * timing.dt : last < timing.time_hrs) return;
+    const double last = last_solution_time();
+    const bool continued = hotstart.last_output_time >= 0.0;
+    if (continued ? last * 3600.0 < timing.time_end - 0.5f * timing.dt
+                  : !is_covered_by(timing.time_sec_dp / 3600.0, last))
+        return;
     diag_print_warning(
-        "The solution files hold results of an earlier run up to " + free_form(last) + " hours: ",
+        "The solution files hold results of an earlier run up to " + free_form(float(last)) + " hours: ",
         "  " + out.groups(group_wse).file,
         continued ? "  This run adds nothing to them" : "  This run adds its times behind those",
         "  Move them away to get the results of this run alone");

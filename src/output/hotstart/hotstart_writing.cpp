@@ -74,13 +74,13 @@ bool write_size_classes(const std::string& file) {
 
 bool write_state(const std::string& file) {
     const dataset_table state = model_state();
-    return write_datasets(state, file, hotstart.hotstart_folder, timing.time_hrs) &&
+    return write_datasets(state, file, hotstart.hotstart_folder, timing.time_sec_dp / 3600.0) &&
            (grid.ncells_mesh == 0 || write_own_values(state, file)) &&
            (!sed.calc_sedtrans || sed.nsed == 1 || write_size_classes(file));
 }
 
 bool is_due() {
-    constexpr double hour = 3600.0;
+    constexpr float hour = 3600.0f;  // single precision gives back whole seconds: 0.1 h is 360 s
     return (hotstart.hotstart_once && clock_is_at(hotstart.hotstart_out_time * hour)) ||
            (hotstart.hotstart_recurring && clock_is_multiple_of(hotstart.hotstart_interval * hour));
 }

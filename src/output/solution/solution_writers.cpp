@@ -39,7 +39,8 @@ void output_time_message(bool& message_written) {
 
 void output_write_zelb(bool& message_written) {
     for_due_groups(message_written, [](int g) {
-        write_datasets(solution_datasets(g), out.groups(g).file, solution_group(), timing.time_hrs);
+        const output_group& group = out.groups(g);
+        write_datasets(solution_datasets(g), group.file, solution_group(), *group.met_time);
     });
 }
 
