@@ -19,7 +19,7 @@ INACTIVE = -999  # the depth of land that is listed
 
 
 class Telescoping:
-    """Square cells of a coarse lattice, halved wherever `size(x, y)` asks for smaller ones.
+    """Square cells of a coarse lattice, halved wherever `size(x, y)` asks for smaller ones at a cell's centre.
 
     `depth(x, y)` is positive below the reference level, None on land. A cell alone among land becomes land: the program
     refuses it.
@@ -101,7 +101,10 @@ class Telescoping:
         file.write_text("\n".join(lines) + "\n")
 
     def cells(self, chosen):
-        return [n for c, n in self.number.items() if chosen(*self.centre(c), self.width(c)) and not self.is_land(c)]
+        """The numbers of the chosen water cells, in their order along the axis on which they have more places."""
+        found = [c for c in self.number if chosen(*self.centre(c), self.width(c)) and not self.is_land(c)]
+        along = max((0, 1), key=lambda axis: len({self.centre(c)[axis] for c in found}))
+        return [self.number[c] for c in sorted(found, key=lambda c: self.centre(c)[along])]
 
 
 def write_strings(file, strings):
