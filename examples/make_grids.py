@@ -382,7 +382,8 @@ def sandy_inlet(folder, finer=1):
     }
     write_strings(folder / "edges.bid", strings)
 
-    # The wave grid is turned by 90 degrees, so that its x axis points to the shore.
+    # The wave grid is turned by 90 degrees, so that its x axis points to the shore. It may end in the bay, where the
+    # waves are 0.1 m high: too low to move sand.
     def wave_depth(x, y):
         depth = sandy_inlet_depth(3200 - y, x)
         return -3.0 if depth is None else depth

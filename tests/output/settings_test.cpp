@@ -130,6 +130,7 @@ TEST_F(OutputCards, TimeLists) {
                              "TIME_SERIES_2 2000000000 0", "TIME_LIST_2 1 0 24 1/2", "TIME_SERIES_2 2 0 1/2",
                              "FLOW_STATISTICS 0 24 1/2"})
         EXPECT_NE(stop(std::string(card) + "\nEND_PARAMETERS\n"), "") << card;
+    EXPECT_NE(stop("TIME_LIST_2 0 24 1 hrs\n").find("stands their number"), std::string::npos);
 }
 
 TEST_F(OutputCards, ColdAndHotStarts) {

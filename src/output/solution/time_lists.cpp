@@ -1,6 +1,7 @@
 // The lists of output times, in hours, as the card file gives them: as series of equally spaced times that
 // are merged into one, or one by one.
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "base/card_values.h"
@@ -63,7 +64,8 @@ void time_list_read(text_stream& cards, int list) {
         if (!(total <= most_times)) card_error(cards, "Too many output times");
         ranges.push_back(range);
     }
-    line.read(unit);
+    if (line.read(unit) && std::isdigit(static_cast<unsigned char>(unit[0])))
+        card_error(cards, "Before the triples of start, end and increment stands their number");
     if (line.cut_by_slash()) card_error(cards, ended_by_slash);
 
     // In whole seconds the factor is exact: that from seconds to hours would be 2 s off after a year.
