@@ -27,22 +27,30 @@ struct direction {
     float x, y;
 };
 
-// Up the beach, as the bed of the cells behind the boundary rises in the mean. A boundary need not be square
-// to its beach, and the part of a force that points up the beach raises the water but drives no current.
+// Up the beach, as the bed of the cells behind the boundary rises. A boundary need not be square to its beach,
+// and the part of a force that points up the beach raises the water but drives no current.
+//
+// The slopes across the boundary are fitted to those along it: the steep cells of a beach decide, and ripples
+// on a flat bed even out. A bed that rises more across the boundary than along it is the bank of a channel or
+// shoal, which tells nothing of the beach: that counts as square.
 direction up_the_beach(const bnd_xshore_rec& boundary) {
-    float x = 0.0f, y = 0.0f;
+    const bool along_y = runs_along_y(boundary);
+    const auto& slope_along = along_y ? grid.dzby : grid.dzbx;
+    const auto& slope_across = along_y ? grid.dzbx : grid.dzby;
+    float common = 0.0f, along = 0.0f;
     for_each_face(boundary, [&](int j, int i, int k, int) {
         // Beside the grid's edge only half the slope shows.
         if (flow.iwet(i) == 0 || j == 1 || j == boundary.ncells) return;
         for (int other = 1; other <= grid.ncface(i); ++other) {
             if (grid.face_dir(other, i) != opposite_face[grid.face_dir(k, i)]) continue;
-            x += grid.dzbx(grid.cell2cell(other, i)) * grid.ds(other, i);
-            y += grid.dzby(grid.cell2cell(other, i)) * grid.ds(other, i);
+            const int n = grid.cell2cell(other, i);
+            common += slope_across(n) * slope_along(n) * grid.ds(other, i);
+            along += slope_along(n) * slope_along(n) * grid.ds(other, i);
         }
     });
-    const float slope = std::hypot(x, y);
-    if (slope > 0.0f) return {x / slope, y / slope};
-    return runs_along_y(boundary) ? direction{0.0f, 1.0f} : direction{1.0f, 0.0f};  // a flat bed
+    const float slant = std::abs(common) < along ? common / along : 0.0f;  // a tangent
+    const float c = 1.0f / std::hypot(1.0f, slant);
+    return along_y ? direction{slant * c, c} : direction{c, slant * c};
 }
 
 float force_up(const direction& up, int i) { return bound_force_x(i) * up.x + bound_force_y(i) * up.y; }

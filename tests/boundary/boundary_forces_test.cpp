@@ -127,6 +127,32 @@ TEST(CrossShore, CurrentsApproachTheBalanceOfForceAndFriction) {
     EXPECT_NEAR(boundary.xs_u(3), balance, 1e-6f);
 }
 
+// The wind blows through the boundary. Only a beach at a slant turns it, not a leaning bed, ripples or a bank.
+TEST(CrossShore, OnlyTheSlopeOfABeachTakesForceFromTheCurrent) {
+    bound_default();
+    make_cartesian_grid(4, 11, {.cell_size = 100, .uniform = true});
+    fill_basin();
+    blow(1.0f, 0.0f);
+    auto& boundary = on_side(bnd.xshore.emplace_back(), side_west);
+    const struct {
+        const char* bed;
+        float across, along, ripples, share;
+    } cases[] = {{"beach", 0.005f, 0.01f, 0.0f, 0.8f},
+                 {"leaning flat", 0.0003f, 0.0f, 0.0f, 1.0f},
+                 {"rippled flat", 0.0005f, 0.0f, 0.005f, 1.0f},
+                 {"bank of a channel", 0.02f, 0.01f, 0.0f, 1.0f}};
+    timing.flow_iter = 1;
+    for (const auto& c : cases) {
+        grid.dzbx.fill(c.across);
+        for (int i = 1; i <= grid.ncells; ++i)
+            grid.dzby(i) = c.along + ((i - 1) / 4 % 2 == 0 ? c.ripples : -c.ripples);
+        bound_xshore_reset();
+        bound_uv_xshore();
+        const float balance = std::sqrt(c.share * stress / 0.02f);
+        for (const float current : boundary.xs_u) EXPECT_NEAR(current, balance, 1e-3f * balance) << c.bed;
+    }
+}
+
 TEST(CrossShore, LevelsRiseFromTheFirstCellWithTheForceAlongTheBoundary) {
     make_small_coast();
     const auto& boundary = on_side(bnd.xshore.emplace_back(), side_west);
