@@ -24,40 +24,47 @@ void fill_flow_field(cell_array<float>& field, Value value) {
     for (int i = 1; i <= grid.ncells_total; ++i) field(i) = value(i);
 }
 
-// A wall or an island as narrow as the cells would sink into the water beside it, from which the bed has been
+bool is_own_land(int i, int j) { return exchange.wg_depth_bedref(i, j) < flow.drying_depth; }
+
+bool is_in_dry_cell(int i, int j) {
+    const int c = exchange.wg_flow_cell(i, j);
+    return c > 0 && flow.iwet(c) == 0;
+}
+
+// Dry flow cells, and those beside a wall, where nothing is interpolated, give their own change. Land that
+// the flow grid leaves out has none.
+void add_bed_change() {
+    exchange_state& x = exchange;
+    array2<float> rise(x.WNI, x.WNJ, no_value);
+    fill_flow_field(x.flow_work1, [](int i) { return grid.zb(i) - sed.zb0(i); });
+    steer_scal_flow2wave(x.flow_work1, rise, beyond_fading);
+    for_each_wave_cell([&](int i, int j) {
+        const int c = x.wg_flow_cell(i, j);
+        if (c > 0 && (rise(i, j) == no_value || is_in_dry_cell(i, j))) rise(i, j) = x.flow_work1(c);
+        if (c == 0 && (rise(i, j) == no_value || is_own_land(i, j))) rise(i, j) = 0.0f;
+        x.wg_depth_start(i, j) = x.wg_depth_bedref(i, j) - rise(i, j);
+    });
+}
+
+// A wall or an island as narrow as the cells would sink into the water beside it, from which the bed is
 // interpolated. Weirs, mounds and what the flow grid leaves out have no top in the flow's bed at all. So land
 // of the depth file keeps its height, less what has been eroded, and elsewhere a dry flow cell has its own
 // bed.
-void keep_land() {
+void take_flow_bed() {
     exchange_state& x = exchange;
+    array2<float> depth = x.wg_depth_start;
+    fill_flow_field(x.flow_work1, [](int i) { return -grid.zb(i); });
+    steer_scal_flow2wave(x.flow_work1, depth, beyond_fading_to_own);
     for_each_wave_cell([&](int i, int j) {
-        const int c = x.wg_flow_cell(i, j);
-        const float own_depth = x.wg_depth_bedref(i, j);
-        const bool is_land = own_depth < flow.drying_depth;
-        if (!is_land && (c == 0 || flow.iwet(c) == 1)) return;
-        const float rise = c > 0 ? grid.zb(c) - sed.zb0(c) : 0.0f;
-        const bool from_flow = !is_land && steer.flow_to_wave_depth == bed_of_flow;
-        x.wg_depth_start(i, j) = from_flow ? -grid.zb(c) : own_depth - rise;
+        if (is_own_land(i, j)) return;
+        x.wg_depth_start(i, j) = is_in_dry_cell(i, j) ? x.flow_work1(x.wg_flow_cell(i, j)) : depth(i, j);
     });
 }
 
 void find_still_water_depth() {
-    exchange_state& x = exchange;
     if (steer.flow_to_wave_depth == bed_of_wave_grid) return;
-    if (steer.flow_to_wave_depth == bed_of_flow) {
-        x.wg_depth_start = x.wg_depth_bedref;
-        fill_flow_field(x.flow_work1, [](int i) { return -grid.zb(i); });
-        steer_scal_flow2wave(x.flow_work1, x.wg_depth_start, beyond_fading_to_own);
-    } else if (steer.flow_to_wave_depth == bed_change_of_flow) {
-        x.wg_depth_start.fill(0.0f);
-        fill_flow_field(x.flow_work1, [](int i) { return grid.zb(i) - sed.zb0(i); });
-        steer_scal_flow2wave(x.flow_work1, x.wg_depth_start, beyond_fading);
-        for_each_wave_cell([&](int i, int j) {
-            float& depth = x.wg_depth_start(i, j);
-            if (depth != no_value) depth = x.wg_depth_bedref(i, j) - depth;
-        });
-    }
-    keep_land();
+    add_bed_change();
+    if (steer.flow_to_wave_depth == bed_of_flow) take_flow_bed();
 }
 
 // Behind a wall with a dry cell before it, the boundaries' level stands in for the flow's.

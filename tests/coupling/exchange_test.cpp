@@ -92,7 +92,7 @@ TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
 }
 
 // The flow grid is a square of 180 m, and 5 m deep. The depth file has land around it, and a wall across it
-// until 3 m are eroded.
+// until some 3 m are eroded, ever more along x: without steps from flow cell to flow cell.
 TEST_P(TurnedGrids, LandOfTheDepthFileKeepsItsHeight) {
     sed.calc_sedtrans = true;
     sed.zb0 = grid.zb;
@@ -107,19 +107,25 @@ TEST_P(TurnedGrids, LandOfTheDepthFileKeepsItsHeight) {
         for (int i = 1; i <= wave.ni; ++i)
             if (outside(place_of(i, j)) > 0.0 || at_wall(place_of(i, j))) wave.depth_base(i, j) = -2.0f;
     couple();
-    for (const float eroded : {0.0f, 3.0f}) {
-        for (float& bed : grid.zb) bed -= eroded;
+    const local_frame on_map(place.x0, place.y0, place.angle),
+        flow_axes(grid.grid_x0, grid.grid_y0, grid.grid_angle);
+    for (const float most_eroded : {0.0f, 6.0f}) {
+        const auto eroded = [=](plane_point p) { return most_eroded * float(p.x / 180.0); };
+        for (int c = 1; c <= grid.ncells_total; ++c)
+            grid.zb(c) -= eroded(on_map.from_map(flow_axes.to_map({grid.x(c), grid.y(c)})));
         setwave();
         int count[3] = {};
         for (int j = 1; j <= wave.nj; ++j) {
             for (int i = 1; i <= wave.ni; ++i) {
                 const plane_point p = place_of(i, j);
-                // Between a wall and the centres next to it, only a mesh gives its bed.
-                if (outside(p) < 0.5 && outside(p) > (GetParam() == grid_mesh ? -0.5 : -5.5)) continue;
+                if (std::abs(outside(p)) < 0.5) continue;
                 const int kind = outside(p) > 0.0 ? 0 : at_wall(p) ? 1 : 2;
-                const float depths[] = {-2.0f, -2.0f + eroded, 5.0f + eroded};
+                const float depths[] = {-2.0f, -2.0f + eroded(p), 5.0f + eroded(p)};
                 ++count[kind];
-                ASSERT_NEAR(wave.depth_base(i, j), depths[kind], 1e-5f) << i << " " << j;
+                // Steps from cell to cell would be 0.028 of it, and only the edge may have them.
+                const bool at_edge = outside(p) < 0.0 && outside(p) > -5.5;
+                const double most_apart = 1e-5 + most_eroded * (at_edge ? 0.03 : 0.01);
+                ASSERT_NEAR(wave.depth_base(i, j), depths[kind], most_apart) << i << " " << j;
             }
         }
         EXPECT_GT(*std::min_element(count, count + 3), 20);
