@@ -112,6 +112,17 @@ TEST(SedimentStep, ATrenchInARiverStaysSmoothWithLongSteps) {
     }
 }
 
+TEST(SedimentStep, ASortedBedStaysSmoothWhereAStepMovesMoreThanItsMixingLayer) {
+    for (const std::string& cards :
+         {exner + "MORPH_ACCEL_FACTOR 5\n", clear_water + "MORPH_ACCEL_FACTOR 20\n"}) {
+        make_river(20);
+        sand_run run(600.0f, three_sizes + cards);
+        run.start_river(1.6 * river_discharge);
+        run.step(40);
+        EXPECT_LT(roughness(20), 0.1) << cards;
+    }
+}
+
 TEST(SedimentStep, WavesMoveABeachBothWaysButNotItsRock) {
     for (const bool onshore : {true, false})
         for (const double cover : {-1.0, 0.005}) {

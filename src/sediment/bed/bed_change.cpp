@@ -19,13 +19,12 @@ namespace kor {
 namespace {
 
 // For each class, with P the capacity of a bed of that class alone and f its new fraction,
-//     rho dzbk = s (A (C - P f) + Sb),     db f = pbkx (db - db1 - dzb) + pbk1 db1 + dzbk.
+//     rho dzbk = s (A (C - P f) + held + Sb),     db f = pbkx (db - db1 - dzb) + pbk1 db1 + dzbk.
+// A is the part of the exchange that acts on the new fraction; held is what the rest gives with the old one.
 // Without f this is dzbk = (R + B dzb) / D, and the sum over the classes gives dzb.
 class sorting_block {
   public:
-    explicit sorting_block(cell_block cells) : cells_(cells) {
-        cells_.each([this](int i, int j) { lowering_[j] = sed.db(i, 1) - sed.db1(i, 1) - sed.dzb(i); });
-    }
+    explicit sorting_block(cell_block cells) : cells_(cells) { measure_lowering(); }
 
     // Returns the largest change of a fraction.
     float solve() {
@@ -34,6 +33,8 @@ class sorting_block {
             const float dzb = sum_own_[j] / sum_kept_[j];
             sed.dzb(i) = flow.iwet(i) != 0 ? dzb : 0.0f;
         });
+        // The old one would let the fractions swing where a step moves more than the mixing layer.
+        measure_lowering();
         for (int k = 1; k <= sed.nsed; ++k) add_coupling(k);
         constexpr float relaxation = 0.5f;
         balance_fractions(relaxation);
@@ -47,6 +48,10 @@ class sorting_block {
     }
 
   private:
+    void measure_lowering() {
+        cells_.each([this](int i, int j) { lowering_[j] = sed.db(i, 1) - sed.db1(i, 1) - sed.dzb(i); });
+    }
+
     // The composition of what crosses the lower boundary of the mixing layer
     void set_crossing(int k) {
         cells_.each([=, this](int i, int j) {
@@ -118,8 +123,7 @@ class sorting_block {
     }
 
     cell_block cells_;
-    block_values
-        lowering_;  // of the mixing layer's lower boundary, by the bed change of the iteration before
+    block_values lowering_;  // of the mixing layer's lower boundary, by the last bed change
     block_values sum_own_ = {}, sum_kept_ = {}, sum_fractions_ = {}, change_ = {};
     block_values work_[most_size_classes];
 };
