@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <iomanip>
 #include <limits>
 #include <sstream>
 
@@ -110,31 +111,22 @@ void refuse_cut_word(const text_stream& cards, const free_reader& fields, std::s
     if (fields.cut_by_slash() && !in_comment) card_error(cards, ended_by_slash);
 }
 
-std::string lone_word(std::string_view rest) {
-    constexpr std::string_view between = " \t,", comment_marks = "!#/";
-    const auto skip = [&](std::size_t n) { rest.remove_prefix(std::min(n, rest.size())); };
-    skip(rest.find_first_not_of(between));
-    const char mark = rest.empty() ? ' ' : rest.front();
-    const bool quoted = mark == '\'' || mark == '"';
-    skip(quoted ? 1 : 0);
-    const std::string word(rest.substr(0, quoted ? rest.find(mark) : rest.find_first_of(between)));
-    skip(word.size() + (quoted ? 1 : 0));
-    skip(rest.find_first_not_of(between));
-    const bool alone = rest.empty() || comment_marks.find(rest.front()) != comment_marks.npos;
-    return alone ? word : "";
+std::string lone_word(std::string_view rest_of_line) {
+    std::string text(rest_of_line), word, next;
+    std::ranges::replace(text, ',', ' ');
+    std::istringstream words(text);
+    const char mark = (words >> std::ws).peek() == '\'' ? '\'' : '"';
+    words >> std::quoted(word, mark) >> next;
+    return next.empty() || next.find_first_of("!#/") == 0 ? word : "";
 }
 
 void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card) {
     const std::string word = lone_word(rest_of_line);
-    const int kind = unitconv_parse(word).kind;
-    if (kind == 0) return;
+    const unit_code unit = unitconv_parse(word);
+    if (unit.kind == 0) return;
     std::istringstream own_words{std::string(card.own_units)};
-    for (std::string own; own_words >> own;) {
-        if (unitconv_parse(own).kind != kind) continue;
-        float value = 1.0f;
-        unitconv_scal(word, own, value);
-        if (value == 1.0f) return;
-    }
+    for (std::string own; own_words >> own;)
+        if (unitconv_parse(own) == unit) return;
     diag_print_warning("A unit is not read: " + word, "  " + card_at_place(cards),
                        card.own_units.empty() ? "  The card takes none"
                                               : "  The card counts in " + std::string(card.own_units));

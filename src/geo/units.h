@@ -14,6 +14,7 @@ struct unit_code {
     int kind = 0;
     int index = 0;
     bool known = false;
+    bool operator==(const unit_code&) const = default;
 };
 
 // Letter case and trailing blanks do not count, leading blanks do.

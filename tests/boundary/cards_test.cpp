@@ -185,6 +185,8 @@ TEST_F(BoundaryCards, AUnitBehindASeriesOfDischargesIsNamedUnlessItHolds) {
                  {"cfs ! gauged", "", true},
                  {"'ft^3/s'", "'m^3/s'", true},
                  {"m^3/s", "'m^3/s'", false},
+                 {"cms", "'m^3/s'", false},
+                 {"CFS", "'ft^3/s'", false},
                  {"", "", false},
                  {"! in m^3/s", "", false},
                  {"'m^3/s/cell'", "", false}};

@@ -103,6 +103,7 @@ TEST_F(OutputCards, TimeLists) {
         std::vector<double> times;
     } cases[] = {
         {"TIME_LIST_1 1 0 12 1", day},
+        {"TIME_LIST_1 1 0 12 1 hrs/", day},
         {"TIME_LIST_1 1 0, 43200, 3600 sec", day},
         {"TIME_LIST_1 1 0 0.5 1 days", {0}},
         {"TIME_LIST_1 1 31536002 0 0 sec", {8760 + 2 / 3600.0}},

@@ -115,18 +115,18 @@ void take_discharge(const text_stream& cards, bnd_flux_rec& flux) {
 }
 
 // The unit of a series stands on a card of its own. Some write it behind the file, where nothing reads it.
-struct unit_behind_series {
-    std::string word, card;
-
-    void check(int units_in_force) const {
-        const card_choice* unit = find_choice(flux_units, word);
-        const bool is_other_word = unit == nullptr && unitconv_parse(word).kind != 0;  // such as cfs
-        if (is_other_word || (unit != nullptr && unit->code != units_in_force))
-            diag_print_warning(
-                "The unit behind a series is not read: " + word, "  " + card,
-                "  Give it on the card FLUX_UNITS; without it values count m^3/s for each cell");
-    }
-};
+void check_unit_behind_series(const std::string& word, const std::string& card, int units_in_force) {
+    const card_choice* choice = find_choice(flux_units, word);
+    const unit_code unit = unitconv_parse(word);  // other spellings, such as cms
+    const std::string_view in_force = units_in_force == m3_per_s    ? "m^3/s"
+                                      : units_in_force == ft3_per_s ? "ft^3/s"
+                                                                    : "";
+    const bool agrees =
+        choice ? choice->code == units_in_force : unit.kind == 0 || unit == unitconv_parse(in_force);
+    if (!agrees)
+        diag_print_warning("The unit behind a series is not read: " + word, "  " + card,
+                           "  Give it on the card FLUX_UNITS; without it values count m^3/s for each cell");
+}
 
 }  // namespace
 
@@ -165,7 +165,7 @@ float card_direction(text_stream& cards) {
 void flux_block(text_stream& cards, boundary_block& block) {
     bnd_flux_rec& flux = block.flux;
     bool has_data = false;
-    unit_behind_series unit;
+    std::string unit_behind_series, series_card;
     const card_table table = {
         {{"FLUX_CONSTANT", "FLUX_VALUE", "VALUE"},
          [&](text_stream& cards) {
@@ -174,8 +174,8 @@ void flux_block(text_stream& cards, boundary_block& block) {
          }},
         {{"FLUX_CURVE", "FLUX_DATA", "FLUX_TIMESERIES", "CURVE"},
          [&](text_stream& cards) {
-             unit.word = lone_word(read_series_card(cards, flux));
-             unit.card = card_at_place(cards);
+             unit_behind_series = lone_word(read_series_card(cards, flux));
+             series_card = card_at_place(cards);
              flux.flux_kind = flux_series;
              has_data = true;
          }},
@@ -200,7 +200,7 @@ void flux_block(text_stream& cards, boundary_block& block) {
     };
     read_sub_block(cards, table, {"FLUX_BOUNDARY_END", "FLUX_END"}, 10);
     if (!has_data) diag_print_error("Input flux data must be specified for flux block");
-    if (flux.flux_kind == flux_series) unit.check(flux.units);
+    if (flux.flux_kind == flux_series) check_unit_behind_series(unit_behind_series, series_card, flux.units);
     block.btype = bnd_kind_flux;
 }
 

@@ -64,9 +64,9 @@ void time_list_read(text_stream& cards, int list) {
         if (!(total <= most_times)) card_error(cards, "Too many output times");
         ranges.push_back(range);
     }
+    if (line.cut_by_slash()) card_error(cards, ended_by_slash);
     if (line.read(unit) && std::isdigit(static_cast<unsigned char>(unit[0])))
         card_error(cards, "Before the triples of start, end and increment stands their number");
-    if (line.cut_by_slash()) card_error(cards, ended_by_slash);
 
     // In whole seconds the factor is exact: that from seconds to hours would be 2 s off after a year.
     const double factor = unitconv_factor(unit.substr(0, 10), "sec") / 3600.0;

@@ -22,9 +22,10 @@ card_entry window_card(std::vector<std::string_view> names, stat_group& group) {
                 if (fields.read(name, group.start, group.end)) {
                     // Without an interval a unit stands in its place, where it does not count.
                     warn_of_ignored_unit(cards, fields.rest_of_line(), {"hrs"});
-                    fields.read(group.interval, unit);
+                    fields.read(group.interval);
                 }
                 if (fields.cut_by_slash()) card_error(cards, ended_by_slash);
+                fields.read(unit);
                 for (float* time : {&group.start, &group.end, &group.interval})
                     unitconv_scal(unit.substr(0, 10), "sec", *time);
                 group.on = true;
