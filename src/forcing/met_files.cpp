@@ -118,7 +118,7 @@ read_status read_ow_values(met_file& in, array2<float>& grid) {
 bool same_grid(const ow_grid& a, const ow_grid& b) {
     const auto near = [&](float of_a, float of_b) { return std::abs(of_a - of_b) <= 0.01f * std::abs(a.dx); };
     return a.rows == b.rows && a.columns == b.columns && near(a.dx, b.dx) && near(a.dy, b.dy) &&
-           near(a.south, b.south) && near(a.west, b.west);
+           near(a.south, b.south) && near(std::remainder(a.west - b.west, 360.0f), 0.0f);  // 285 is -75
 }
 
 // All values are taken for the points of one grid.

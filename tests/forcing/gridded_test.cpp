@@ -131,7 +131,7 @@ TEST(GriddedWeather, AnOceanweatherGridThatChangesIsNamedOnceForEachFile) {
         weather_case c;
         const weather_files& second = moves ? moved : records(-76.0, {1, 2});
         c.folder.write("a.win", first.oceanweather_wind() + later(second.oceanweather_wind()));
-        c.folder.write("a.pre", (moves ? moved : first).oceanweather_pressure());
+        c.folder.write("a.pre", (moves ? moved : records(284.0, {0})).oceanweather_pressure());
         c.start("OCEANWEATHER_WIND_FILE a.win\nOCEANWEATHER_PRES_FILE a.pre\n");
         c.go_to(3.0f);
         const std::string log = c.log(),
