@@ -10,6 +10,8 @@
 // As the velocities feel no level that zigzags from cell to cell, each face also lets water through as the
 // planes of its two cells differ in its middle. This is no more than zigzags need, and only ever takes
 // energy.
+#include <algorithm>
+
 #include "flow/faces.h"
 #include "flow/flow_step.h"
 #include "numerics/gradients/mesh_surface.h"
@@ -41,8 +43,13 @@ float response(const flow_face& f) {
 // The correction of the levels acts across single faces, while the fluxes between cells answer to the levels
 // all around: at skewed faces more than three times as much. A coefficient for the worst of them would be
 // slow everywhere else. The two factors that take turns reduce weak and strong answers alike, as in
-// Chebyshev's iteration.
-float correction_factor() { return timing.flow_iter % 2 == 0 ? 3.0f : 1.2f; }
+// Chebyshev's iteration. Where a plane leans on few cells, as in a gap one triangle wide, the answer is up to
+// four times that of regular triangles, and the corrections would grow; the coefficient then grows with it.
+float correction_factor(const flow_face& f) {
+    constexpr float of_regular_triangles = 2.0f / 3.0f;
+    const float strength = std::max(1.0f, mesh_face_response(f.k, f.i) / of_regular_triangles);
+    return strength * (timing.flow_iter % 2 == 0 ? 3.0f : 1.2f);
+}
 
 // The correction's coefficient, and the flux that the difference of p alone makes: between cells that of
 // their planes in the middle of the face, at an open face that to the given level.
@@ -57,7 +64,7 @@ void set_response(const flow_face& f) {
     float difference = flow.p(f.n) - flow.p(f.i);
     if (inner) difference += slopes.to_middle(f.b, f.n) - slopes.to_middle(f.k, f.i);
     f.set(flow.acoef,
-          (inner ? correction_factor() : 1.0f) * flux_per_difference / own_share(f.mean(flow.anbsum)));
+          (inner ? correction_factor(f) : 1.0f) * flux_per_difference / own_share(f.mean(flow.anbsum)));
     f.set_flux(-flux_per_difference * difference);
 }
 

@@ -169,6 +169,21 @@ TEST(IrregularMesh, ATideFillsABasinWithoutJetsAtItsWalls) {
     }
 }
 
+// In a gap one triangle wide each plane leans on few cells, and the flow answers a difference of the levels
+// several times as strongly as in open water.
+TEST(IrregularMesh, AGapOneTriangleWideNeedsNoShorterSteps) {
+    const auto depth = [](double x, double y) {
+        return y < 250.0 || y > 750.0 || std::abs(x - 450.0) < 75.0 ? 2.0 : -9.0;
+    };
+    make_irregular_mesh(10, 10, 1, {.depth = depth, .cell_size = 100.0});
+    flow_run run(600.0f);
+    start_with_tide(run);
+    while (timing.time_hrs < 6.0f) {
+        run.step();
+        ASSERT_EQ(timing.dt, 600.0f) << timing.time_hrs;
+    }
+}
+
 // At a Froude number of 1.2. A face that draws more water stands higher, and must not draw more for that.
 TEST(IrregularMesh, AFastRiverComesInAllAlongItsBoundary) {
     constexpr double depth = 0.5, speed = 2.7, manning = 0.025;

@@ -27,6 +27,7 @@ struct plane_weight {
 array2<plane_weight> across;
 array3<plane_weight> beyond;       // 0 for cell i itself
 array2<int> crosses;               // (k, i), 0 or 1
+array2<float> responses;           // (k, i), of the gradient of cell i to a rise across its face k
 cell_array<bool> structure_cells;  // empty without any
 bool is_structure(int i) { return i <= structure_cells.extent() && structure_cells(i); }
 
@@ -36,6 +37,7 @@ void fit_arrays_to_grid() {
     crosses.alloc(faces, cells);
     across.alloc(faces, cells);
     beyond.alloc(faces, faces, cells);
+    responses.alloc(faces, cells);
 }
 
 void find_crossed_faces() {
@@ -97,6 +99,21 @@ void fit_plane(int i) {
         }
 }
 
+// A rise across face k changes the level on it, and by way of the cell's plane those on all its faces.
+float find_response(int k, int i) {
+    const plane_weight& slope = across(k, i);
+    float x = face_interp_weight(k, i) * grid.dsx(k, i), y = face_interp_weight(k, i) * grid.dsy(k, i);
+    for (int l = 1, faces = grid.ncface(i); l <= faces; ++l) {
+        const float share = grid.cell2cell(l, i) > grid.ncells ? 1.0f : 1.0f - face_interp_weight(l, i);
+        const float rise = crosses(l, i) != 0
+                               ? share * (slope.x * grid.rpx(l, i) + slope.y * grid.rpy(l, i))
+                               : slope.x * grid.rx(l, i) + slope.y * grid.ry(l, i);
+        x += rise * grid.dsx(l, i);
+        y += rise * grid.dsy(l, i);
+    }
+    return (x * x + y * y) / grid.areap(i);
+}
+
 }  // namespace
 
 void mesh_planes_end_at(const cell_array<bool>& is_structure) { structure_cells = is_structure; }
@@ -105,10 +122,17 @@ void mesh_planes_update() {
     fit_arrays_to_grid();
     find_crossed_faces();
 #pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i) fit_plane(i);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        fit_plane(i);
+        for (int k = 1; k <= grid.ncface(i); ++k) responses(k, i) = find_response(k, i);
+    }
 }
 
 bool mesh_plane_crosses(int k, int i) { return crosses(k, i) != 0; }
+
+float mesh_face_response(int k, int i) {
+    return (responses(k, i) + responses(grid.cell_from_cell(k, i), grid.cell2cell(k, i))) / grid.dsxy(k, i);
+}
 
 void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes) {
     slopes.fit_to_grid();

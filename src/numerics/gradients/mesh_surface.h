@@ -34,6 +34,10 @@ void mesh_planes_update();
 // of its own, as behind a given discharge.
 bool mesh_plane_crosses(int k, int i);
 
+// How strongly the flux through face k between two active cells answers the rise of a level across it, by way
+// of both cells' gradients; 1 for the plain difference of the two levels, 2/3 between regular triangles.
+float mesh_face_response(int k, int i);
+
 // The slopes of the cells' planes.
 void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes);
 
