@@ -120,14 +120,22 @@ std::string lone_word(std::string_view rest_of_line) {
     return next.empty() || next.find_first_of("!#/") == 0 ? word : "";
 }
 
+word_behind_card lone_word_behind(const text_stream& cards, std::string_view rest_of_line) {
+    std::string word = lone_word(rest_of_line);
+    return word.empty() ? word_behind_card{} : word_behind_card{std::move(word), card_at_place(cards)};
+}
+
 void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card) {
-    const std::string word = lone_word(rest_of_line);
-    const unit_code unit = unitconv_parse(word);
+    warn_of_ignored_unit(lone_word_behind(cards, rest_of_line), card);
+}
+
+void warn_of_ignored_unit(const word_behind_card& written, counted_in card) {
+    const unit_code unit = unitconv_parse(written.word);
     if (unit.kind == 0) return;
     std::istringstream own_words{std::string(card.own_units)};
     for (std::string own; own_words >> own;)
         if (unitconv_parse(own) == unit) return;
-    diag_print_warning("A unit is not read: " + word, "  " + card_at_place(cards),
+    diag_print_warning("A unit is not read: " + written.word, "  " + written.card,
                        card.own_units.empty() ? "  The card takes none"
                                               : "  The card counts in " + std::string(card.own_units));
 }

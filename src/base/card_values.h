@@ -77,6 +77,12 @@ void card_read(text_stream& cards, counted_in card, Values&... values);
 
 // Warns when the rest of a card's line is a known unit, but none of its own.
 void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card = {});
+// The same in two steps, for a card whose unit another one may still give.
+struct word_behind_card {
+    std::string word, card;  // the card with its place
+};
+word_behind_card lone_word_behind(const text_stream& cards, std::string_view rest_of_line);
+void warn_of_ignored_unit(const word_behind_card& written, counted_in card);
 // The one word that the rest of a card's line holds beside a comment; empty when there are more.
 std::string lone_word(std::string_view rest_of_line);
 

@@ -287,6 +287,29 @@ TEST_F(BoundaryCards, ConstituentsReadAlikeInAllForms) {
     }
 }
 
+TEST_F(BoundaryCards, AUnitBehindAPhaseMustBeTheOneInForce) {
+    const auto block = [](const std::string& cards) {
+        return "BOUNDARY_BEGIN\nCELLSTRING strings.bid 3\n" + cards + "BOUNDARY_END\n";
+    };
+    const std::pair<std::string, std::string> cases[] = {
+        {block("HARMONIC_BEGIN\nHARMONIC 30 1 1.57 rad\nHARMONIC_END\n"), "deg"},
+        {block("HARMONIC_BEGIN\nHARMONIC 30 1 1.57 rad\nPHASE_UNITS rad\nHARMONIC_END\n"), ""},
+        {block("HARMONIC_BEGIN\nPHASE_UNITS rad\nHARMONIC 30 1 90 deg\nHARMONIC_END\n"), "rad"},
+        {block("TIDAL_BEGIN\nCONSTITUENT M2 1 1.57 rad\nTIDAL_END\n"), "deg"},
+        {block("TIDAL_BEGIN\nCONSTITUENT M2 1 90 deg\nTIDAL_END\n"), ""},
+        {"TIDAL_CONSTITUENTS_BEGIN\nTIDAL_CONSTITUENT_M2 1 1.57 rad\nTIDAL_CONSTITUENTS_END\n", "deg"},
+        {"HARMONIC_BEGIN\nM2 30 1 1.57 rad\nHARMONIC_END\n", "deg"},
+    };
+    for (const auto& [cards, unit] : cases) {
+        restart();
+        testing::internal::CaptureStdout();
+        EXPECT_EQ(take(cards), std::vector<std::string>{}) << cards;
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_EQ(console.find("A unit is not read") != console.npos, !unit.empty()) << cards << console;
+        if (!unit.empty()) EXPECT_NE(console.find("The card counts in " + unit), console.npos) << cards;
+    }
+}
+
 TEST_F(BoundaryCards, TidalHalvesFindEachOtherAcrossBlocks) {
     take("TIDAL_CELLSTRING strings.bid 1\n");
     take_block("HARMONIC_BEGIN\nHARMONIC 30 1 0\nHARMONIC_END\n");

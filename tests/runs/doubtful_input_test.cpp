@@ -109,6 +109,7 @@ TEST_F(DoubtfulInput, AUnitThatNoCardReadsIsNamedUnlessItIsTheCardsOwn) {
     };
     std::string cards =
         "CONSTANT_WAVE_HEIGHT 3 m\nCONSTANT_WAVE_PERIOD 5 in storms\nHOT_START_INTERVAL 2 hrs\n"
+        "BOUNDARY_VELOCITY_DAMPING 1 'm/s'\nCAPACITY_MAX_TOTAL 100 'kg/m^3'\n"
         "TIME_SERIES_INCREMENT 600 s # ten minutes\nBED_LAYERS_CONSTANT_THICKNESS 0.5 / m or ft\n"
         "SEDIMENT_SIZE_CLASS_FRACTIONS 3 25 50 25 '%'\nFLOW_STATISTICS 0 2 1 days\n";
     for (const std::string& card : ignored) cards += card + "\n";

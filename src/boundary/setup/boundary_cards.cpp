@@ -53,7 +53,7 @@ void take_corrections(text_stream& cards) {
 }
 
 void take_damping(text_stream& cards) {
-    card_read(cards, bnd.vel_damping);
+    card_read(cards, counted_in{"m/s"}, bnd.vel_damping);
     bnd.vel_damping = std::clamp(bnd.vel_damping, 0.0f, 100.0f);
 }
 

@@ -14,6 +14,11 @@ namespace {
 
 constexpr int most_lines = 37;  // of a table that stands alone
 
+// The unit of a boundary's phases stands on a card of its own, before or behind them.
+void warn_of_ignored_units(const std::vector<word_behind_card>& behind_phases, std::string_view phase_unit) {
+    for (const word_behind_card& word : behind_phases) warn_of_ignored_unit(word, {phase_unit});
+}
+
 // The constituents that a table names, with the factors of the run's year.
 class constituent_list {
   public:
@@ -30,13 +35,17 @@ class constituent_list {
     void take(text_stream& cards, std::string_view name, Fields&... fields_before) {
         for (std::size_t k = 0; k < known_.size(); ++k) {
             if (known_[k].name != name) continue;
-            card_read(cards, counted_in{"deg or rad"}, fields_before..., amp_[k], phase_[k]);
+            const std::string_view rest_of_line =
+                card_read_fields(cards, fields_before..., amp_[k], phase_[k]);
+            behind_phases_.push_back(lone_word_behind(cards, rest_of_line));
             chosen_.push_back(k);
             return;
         }
         if (!name.empty() && !is_comment(first_word(cards.line(cards.line_number()))))
             card_not_found("Tidal constituent " + std::string(name));
     }
+
+    void check_units(std::string_view of_phases) const { warn_of_ignored_units(behind_phases_, of_phases); }
 
     void store(bnd_tidal_rec& tide, float to_metres, float to_radians) const {
         const int n = tide.ncons = int(chosen_.size());
@@ -58,6 +67,7 @@ class constituent_list {
     tide_table known_;
     std::array<float, std::tuple_size_v<tide_table>> amp_{}, phase_{};
     std::vector<std::size_t> chosen_;
+    std::vector<word_behind_card> behind_phases_;
 };
 
 struct harmonic {
@@ -118,6 +128,7 @@ void tidal_constituents_read(text_stream& cards) {
         diag_print_warning("A table of tidal constituents ends without its end card after " +
                                std::to_string(most_lines) + " lines",
                            "  Cards among these lines are not read", "  " + card);
+    constituents.check_units("deg");
     constituents.store(tidal_record_for_table(card), 1.0f, radians_per_degree);
     console_line("Tidal Constituents read");
 }
@@ -141,6 +152,7 @@ void harmonic_components_read(text_stream& cards) {
             break;
         }
         if (!complete || fields.cut_by_slash()) card_error(cards, ended_by_slash);
+        warn_of_ignored_unit(cards, fields.rest_of_line(), {"deg"});
         if (by_half_speed) next.speed = 180.0f * half_speed;
         harmonics.push_back(next);
     }
@@ -163,6 +175,7 @@ void tidal_block(text_stream& cards, boundary_block& block) {
          }},
     };
     read_sub_block(cards, table, {"TIDAL_CONSTITUENTS_END", "TIDAL_END"}, 10);
+    constituents.check_units(phase_unit);
     constituents.store(block.tide, unitconv_factor(amplitude_unit, "m"), unitconv_factor(phase_unit, "rad"));
     block.tide.tidal = true;
     block.btype = bnd_kind_tidal;
@@ -171,6 +184,7 @@ void tidal_block(text_stream& cards, boundary_block& block) {
 void harmonic_block(text_stream& cards, boundary_block& block) {
     std::string amplitude_unit = "m", phase_unit = "deg", speed_unit = "deg";
     std::vector<harmonic> harmonics;
+    std::vector<word_behind_card> behind_phases;
     const card_table table = {
         unit_card("AMPLITUDE_UNITS", amplitude_unit),
         unit_card("PHASE_UNITS", phase_unit),
@@ -179,10 +193,12 @@ void harmonic_block(text_stream& cards, boundary_block& block) {
         {{"HARMONIC", "CONSTITUENT"},
          [&](text_stream& cards) {
              harmonic& next = harmonics.emplace_back();
-             card_read(cards, counted_in{"deg or rad"}, next.speed, next.amp, next.phase);
+             const std::string_view rest_of_line = card_read_fields(cards, next.speed, next.amp, next.phase);
+             behind_phases.push_back(lone_word_behind(cards, rest_of_line));
          }},
     };
     read_sub_block(cards, table, {"HARMONIC_CONSTITUENTS_END", "HARMONIC_END"}, 20);
+    warn_of_ignored_units(behind_phases, phase_unit);
     store_harmonics(harmonics, block.tide, unitconv_factor(amplitude_unit, "m"),
                     unitconv_factor(phase_unit, "rad"), unitconv_factor(speed_unit, "rad"));
     block.btype = bnd_kind_tidal;

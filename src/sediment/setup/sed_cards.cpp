@@ -224,7 +224,7 @@ card_table model_cards() {
         known_without_effect({"SED_TRAN_CALC_INTERVAL", "MORPH_UPDATE_INTERVAL"}),
         keyword_card({"NET_TRANSPORT_CAPACITY", "TRANSPORT_FORMULA"}, sed.sed_formula, sed_formula_names),
         value_card({"CONCENTRATION_CAPACITY_MAX", "CONCENTRATION_CAPACITY_MAX_TOTAL", "CAPACITY_MAX_TOTAL"},
-                   sed.conc_capacity_max),
+                   sed.conc_capacity_max, "kg/m^3"),
         value_card({"BED_LOAD_SCALE_FACTOR"}, sed.bedload_scale),
         value_card({"SUSP_LOAD_SCALE_FACTOR"}, sed.suspload_scale),
         value_card({"A_COEFFICIENT_WATANABE"}, sed.watanabe_a),
