@@ -4,6 +4,7 @@
 #include <array>
 #include <filesystem>
 
+#include "base/card_values.h"
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -89,9 +90,17 @@ void save_coefficients() {
 
 }  // namespace
 
+std::string_view coordinate_unit(const proj_record& proj) {
+    if (proj.horizontal_datum == datum_nad27) return hunit_names.at(proj.horizontal_units);
+    return proj.coordinate_system == system_geographic ? "deg" : "m";
+}
+
 void wind_grid_init() {
     const input_place place([] { return wind.wind_file; });
-    if (wind.wind_field_kind == field_oceanweather) take_oceanweather_grid();
+    if (wind.wind_field_kind == field_oceanweather)
+        take_oceanweather_grid();
+    else
+        warn_of_ignored_unit({wind.met_grid_unit, wind.met_grid_card}, {coordinate_unit(wind.wind_proj)});
     check_size();
     wind.met_x.alloc(wind.met_dim1, wind.met_dim2);
     wind.met_y.alloc(wind.met_dim1, wind.met_dim2);

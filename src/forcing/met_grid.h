@@ -1,9 +1,15 @@
 // The grid of the weather files, and the way from its records to the flow cells and to the current time.
 #pragma once
 
+#include <string_view>
+
 #include "base/array.h"
+#include "geo/projection.h"
 
 namespace kor {
+
+// The unit in which the conversions take a projection's points, as cards write it.
+std::string_view coordinate_unit(const proj_record& proj);
 
 // Settles the grid's size and fills wind.met_x and wind.met_y; wind.wind_file must have its folder.
 void wind_grid_init();

@@ -2,8 +2,10 @@
 // inverse distance.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/files.h"
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/vector_field.h"
@@ -17,22 +19,48 @@ namespace kor {
 
 namespace {
 
+// A wrong sign, unit or order in a position seldom moves a station by less.
+void warn_if_far_from_grid(const met_station& s, const std::string& position) {
+    constexpr double far = 200e3;  // m
+    const auto &x = grid.map_x(), &y = grid.map_y();
+    double nearest = std::numeric_limits<double>::infinity();
+    for (int i = 1; i <= grid.ncells; ++i)
+        nearest = std::min(nearest, std::hypot(double(s.x) - x(i), double(s.y) - y(i)));
+    if (nearest > far)
+        diag_print_warning("Met Station far from the grid: ", s.name, "  It stands at " + position,
+                           "  Its wind acts all the same");
+}
+
+std::string position_text(const met_station& s) {
+    if (s.proj.coordinate_system != system_geographic)
+        return "x = " + free_form(s.x) + " m, y = " + free_form(s.y) + " m";
+    return free_form(std::abs(s.y)) + (s.y < 0.0f ? " S, " : " N, ") + free_form(std::abs(s.x)) +
+           (s.x < 0.0f ? " W" : " E") + "; cards count longitudes below 180 to the west";
+}
+
 void place_on_grid(met_station& s) {
-    const bool has_degrees = s.lon != no_position && s.lat != no_position;
-    const bool converts = has_degrees && wind.wind_proj.coordinate_system == system_geographic;
-    if (converts) {
+    if (s.lon != no_position && s.lat != no_position) {
         s.x = s.lon;
         s.y = s.lat;
-        const input_place place([&] { return "Met Station " + s.name; });
-        proj_convert_all(wind.wind_proj, grid.grid_proj, 1, &s.x, &s.y, grid.grid_latitude,
-                         "a meteorological station");
+        s.proj = geographic_nad83();
     }
-    // A single station counts alone, wherever it stands.
-    const bool lost =
-        converts ? grid.grid_proj.horizontal_datum == datum_local : s.x == no_position && s.y == no_position;
-    if (lost && wind.nmetsta > 1)
-        diag_print_warning("Met Station without a position on the grid: ", s.name,
-                           "  Give its COORDINATES, or latitude and longitude and the grid's projection");
+    const proj_record& map = grid.grid_proj;
+    const int system = s.proj.coordinate_system;
+    const bool is_placed = s.x != no_position || s.y != no_position;
+    if (!is_placed || (system == system_geographic && map.horizontal_datum == datum_local)) {
+        // A single station counts alone, wherever it stands.
+        if (wind.nmetsta > 1)
+            diag_print_warning("Met Station without a position on the grid: ", s.name,
+                               "  Give its COORDINATES, or latitude and longitude and the grid's projection");
+        return;
+    }
+    const std::string position = position_text(s);
+    if (system != system_local && system != map.coordinate_system) {
+        s.proj.horizontal_datum = map.horizontal_datum;
+        const input_place place([&] { return "Met Station " + s.name; });
+        proj_convert_all(s.proj, map, 1, &s.x, &s.y, grid.grid_latitude, "a meteorological station");
+    }
+    warn_if_far_from_grid(s, position);
 }
 
 wind_series read_station(met_station& s) {
@@ -79,8 +107,6 @@ void station_weights() {
 }  // namespace
 
 void metsta_read() {
-    if (wind.wind_proj.coordinate_system == system_geographic)
-        wind.wind_proj.horizontal_datum = grid.grid_proj.horizontal_datum;
     for (met_station& s : wind.met_stations) {
         place_on_grid(s);
         prepare_series(s);

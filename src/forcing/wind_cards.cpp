@@ -8,6 +8,7 @@
 #include "base/run_state.h"
 #include "forcing/air_pressure.h"
 #include "forcing/forcing.h"
+#include "forcing/met_grid.h"
 #include "grid/grid.h"
 #include "state/output_state.h"
 
@@ -36,13 +37,14 @@ card_entry dataset_card(card_names names, std::string& file, std::string& path, 
 }
 
 // The speeds or the directions of a wind: a text file, kept in `named`, or a data file and its group of both.
-card_entry curve_card(card_names names, std::string& named, std::string& file, std::string& path, bool& on) {
-    return {std::move(names), [&](text_stream& cards) {
+card_entry curve_card(card_names names, std::string& named, std::string& file, std::string& path, bool& on,
+                      counted_in card) {
+    return {std::move(names), [&, card](text_stream& cards) {
                 const std::string_view rest_of_line = card_read_fields(cards, named);
                 if (fileext(named) == "h5")
                     card_read(cards, file, path);
                 else
-                    warn_of_ignored_unit(cards, rest_of_line, {"m/s or deg"});
+                    warn_of_ignored_unit(cards, rest_of_line, card);
                 on = true;
             }};
 }
@@ -57,10 +59,14 @@ card_entry gridded_file_card(card_names names, std::string& file, bool& on, wind
             }};
 }
 
+// They count in the unit of the weather's projection, which may still come.
 card_entry grid_parameters_card(card_names names) {
     return {std::move(names), [](text_stream& cards) {
-                card_read(cards, counted_in{"deg or m or ft"}, wind.met_dim1, wind.met_dim2, wind.met_y0,
-                          wind.met_x0, wind.met_dy, wind.met_dx);
+                const std::string_view rest_of_line = card_read_fields(
+                    cards, wind.met_dim1, wind.met_dim2, wind.met_y0, wind.met_x0, wind.met_dy, wind.met_dx);
+                const word_behind_card unit = lone_word_behind(cards, rest_of_line);
+                wind.met_grid_unit = unit.word;
+                wind.met_grid_card = unit.card;
             }};
 }
 
@@ -90,9 +96,9 @@ card_entry rate_card(card_names names, float& rate) {
             }};
 }
 
-card_entry projection_card(bool* given = nullptr) {
-    return {{"HORIZONTAL_PROJECTION_BEGIN", "HORIZ_PROJ_BEGIN"}, [given](text_stream& cards) {
-                hproj_cards(cards, wind.wind_proj);
+card_entry projection_card(proj_record& proj, bool* given = nullptr) {
+    return {{"HORIZONTAL_PROJECTION_BEGIN", "HORIZ_PROJ_BEGIN"}, [&proj, given](text_stream& cards) {
+                hproj_cards(cards, proj);
                 if (given) *given = true;
             }};
 }
@@ -138,15 +144,10 @@ void wind_curve_block(text_stream& cards) {
          }},
         value_card({"STATION_NAME"}, wind.wind_file),
         value_card({"STATION_PATH"}, wind.wind_path),
-        projection_card(),
+        projection_card(wind.wind_proj),
     });
     read_card_block(cards, table, {"WIND_CURVE_END"}, curve_block_lines);
     if (wind.wind_path.empty()) wind.wind_path = run.card_dir;
-}
-
-void use_degrees() {
-    wind.wind_proj.coordinate_system = system_geographic;
-    wind.wind_proj.horizontal_units = geographic_nad83().horizontal_units;
 }
 
 void oceanweather_block(text_stream& cards) {
@@ -163,18 +164,15 @@ void oceanweather_block(text_stream& cards) {
         {{"WIND_FILE"}, file_and_folder(wind.wind_file, wind.wind_path, wind.wind_field_on)},
         {{"PRESSURE_FILE", "PRES_FILE", "PRESS_FILE"},
          file_and_folder(wind.pres_file, wind.pres_path, wind.pres_field_on)},
-        projection_card(&has_projection),
+        projection_card(wind.wind_proj, &has_projection),
     };
     read_card_block(cards, table, {"OCEANWEATHER_END"}, gridded_block_lines);
-    if (has_projection) return;
-    use_degrees();
-    wind.wind_proj.horizontal_datum = datum_nad83;
-    wind.wind_proj.coordinate_zone = 0;
+    if (!has_projection) wind.wind_proj = geographic_nad83();
 }
 
+// A block that names no other file than an earlier card only adds to it.
 void wind_pres_single_block(text_stream& cards) {
-    wind.wind_field_kind = field_single_wind;
-    wind.wind_field_on = wind.pres_field_on = true;
+    const std::string file_before = wind.wind_field_on ? wind.wind_file : "";
     const card_table table = {
         value_card({"FILE", "WIND_PRESSURE_FILE"}, wind.wind_file),
         grid_parameters_card({"GRID_PARAM", "GRID_PARAMETERS"}),
@@ -190,9 +188,12 @@ void wind_pres_single_block(text_stream& cards) {
                  check_air_pressure(wind.pres_default, card_at_place(cards), "Pa");
          }},
         file_card({"OUTPUT_GRID_FILE"}, wind.wind_grid_out_file, wind.wind_grid_out),
-        projection_card(),
+        projection_card(wind.wind_proj),
     };
     read_card_block(cards, table, {"WIND_PRESSURE_SINGLE_END", "WIND_PRESSURE_END"}, gridded_block_lines);
+    if (!file_before.empty() && wind.wind_file == file_before) return;
+    wind.wind_field_kind = field_single_wind;
+    wind.wind_field_on = wind.pres_field_on = true;
 }
 
 // Cards count longitudes below 180 degrees towards the west.
@@ -202,30 +203,28 @@ void met_station_block(text_stream& cards) {
     wind.metsta_on = true;
     ++wind.nmetsta;
     met_station& s = wind.met_stations.emplace_back();
+    word_behind_card behind_coordinates;
     const card_table table = {
         value_card({"NAME", "STATION_NAME"}, s.name),
         value_card({"MET_FILE", "METEOROLOGICAL_FILE", "FILE", "WIND_DATASET", "WIND_DATA"}, s.file),
         value_card({"WIND_PATH", "PATH"}, s.path),
         {{"WIND_INPUT_CURVE", "WIND_CURVE"}, [&](text_stream& cards) { card_read(cards, s.file, s.path); }},
-        curve_card({"WIND_SPEED_CURVE"}, s.file, s.file, s.path, wind.metsta_on),
-        curve_card({"WIND_DIRECTION_CURVE"}, s.path, s.file, s.path, wind.metsta_on),
-        {{"COORDINATES"}, [&](text_stream& cards) { card_read(cards, counted_in{"m or ft"}, s.x, s.y); }},
+        curve_card({"WIND_SPEED_CURVE"}, s.file, s.file, s.path, wind.metsta_on, {"m/s"}),
+        curve_card({"WIND_DIRECTION_CURVE"}, s.path, s.file, s.path, wind.metsta_on, {"deg"}),
+        {{"COORDINATES"},
+         [&](text_stream& cards) {
+             behind_coordinates = lone_word_behind(cards, card_read_fields(cards, s.x, s.y));
+         }},
         {{"LATITUDE_LONGITUDE"},
          [&](text_stream& cards) {
              card_read(cards, counted_in{"deg"}, s.lat, s.lon);
              s.lon = east_longitude(s.lon);
-             use_degrees();
          }},
-        {{"LATITUDE"},
-         [&](text_stream& cards) {
-             card_read(cards, counted_in{"deg"}, s.lat);
-             use_degrees();
-         }},
+        value_card({"LATITUDE"}, s.lat, "deg"),
         {{"LONGITUDE"},
          [&](text_stream& cards) {
              card_read(cards, counted_in{"deg"}, s.lon);
              s.lon = east_longitude(s.lon);
-             use_degrees();
          }},
         value_card({"WIND_FACTOR", "WIND_VELOCITY_FACTOR"}, s.wind_factor),
         quantity_card({"ANEMOMETER_HEIGHT"}, s.anemometer_height, "m"),
@@ -240,10 +239,11 @@ void met_station_block(text_stream& cards) {
              card_read(cards, s.power);
              s.power = std::clamp(s.power, 1.0f, 5.0f);
          }},
-        projection_card(),
+        projection_card(s.proj),
     };
     read_card_block(cards, table, {"MET_STATION_END", "METEOROLOGICAL_STATION_END", "MET_STA_END"},
                     station_block_lines);
+    warn_of_ignored_unit(behind_coordinates, {coordinate_unit(s.proj)});
 }
 
 }  // namespace
@@ -256,8 +256,8 @@ bool wind_cards(text_stream& cards, const std::string& card) {
 
         // Curves and stations
         dataset_card({"WIND_INPUT_CURVE"}, w.wind_file, w.wind_path, w.wind_curve_on, {"m/s"}),
-        curve_card({"WIND_SPEED_CURVE"}, w.wind_file, w.wind_file, w.wind_path, w.wind_curve_on),
-        curve_card({"WIND_DIRECTION_CURVE"}, w.wind_path, w.wind_file, w.wind_path, w.wind_curve_on),
+        curve_card({"WIND_SPEED_CURVE"}, w.wind_file, w.wind_file, w.wind_path, w.wind_curve_on, {"m/s"}),
+        curve_card({"WIND_DIRECTION_CURVE"}, w.wind_path, w.wind_file, w.wind_path, w.wind_curve_on, {"deg"}),
         {{"WIND_CURVE_BEGIN"}, wind_curve_block},
         dataset_card(
             {"ATM_PRESSURE_INPUT_CURVE", "ATM_PRESSURE_CURVE", "PRESSURE_INPUT_CURVE", "PRESSURE_CURVE"},

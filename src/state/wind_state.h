@@ -25,8 +25,9 @@ struct met_station {
     std::string name, file, path;
     float wind_factor = 1.0f;
     float anemometer_height = 10.0f;             // m
-    float x = no_position, y = no_position;      // in the projection of the flow grid, m
+    float x = no_position, y = no_position;      // m, once placed in the projection of the flow grid
     float lon = no_position, lat = no_position;  // degrees, east and north positive
+    proj_record proj;                            // of x and y on the card; local: that of the flow grid
     float power = 1.0f;                          // of the inverse distance in the station's weight
     int smooth_iter = 0, smooth_width = 0;       // running mean over its records
 
@@ -77,11 +78,12 @@ struct wind_state {
 
     // The weather grid: rows from north to south, columns from west to east
     int wind_field_kind = field_oceanweather;
-    proj_record wind_proj;               // of its points and of the stations
+    proj_record wind_proj;               // of its points
     int met_dim1 = 0, met_dim2 = 0;      // rows and columns
     float met_x0 = 0.0f, met_y0 = 0.0f;  // north-west corner
     float met_dx = 0.0f, met_dy = 0.0f;
-    bool wind_xy_on = false;  // the points stand in a file instead
+    std::string met_grid_unit, met_grid_card;  // a word behind these on their card, and that card's place
+    bool wind_xy_on = false;                   // the points stand in a file instead
     std::string wind_xy_file;
     bool wind_grid_out = false;  // the points are written to a file
     std::string wind_grid_out_file = "wind_grid.xyz";

@@ -10,6 +10,8 @@ using names = std::vector<std::string>;
 TEST(WeatherCards, SetWhatTheyName) {
     const wind_state& w = wind;
     const auto near = [](float a, float b) { return std::abs(a - b) <= 1e-5f * std::abs(b); };
+    const std::string projection_alone =
+        "WIND_PRESSURE_BEGIN\nHORIZ_PROJ_BEGIN\nSYSTEM UTM\nHORIZ_PROJ_END\nWIND_PRESSURE_END\n";
     const std::pair<std::string, std::function<bool()>> cases[] = {
         {"WIND_DRAG_SCALE_FACTOR 1.5", [&] { return near(w.wind_drag_coef, 0.6f); }},
         {"WIND_DRAG_SCALE_FACTOR 1.5\nWIND_DRAG_COEFFICIENT 0.5", [&] { return w.wind_drag_coef == 0.5f; }},
@@ -44,6 +46,13 @@ TEST(WeatherCards, SetWhatTheyName) {
         {"OCEANWEATHER_BEGIN\nHORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM UTM\nZONE 17\nUNITS METERS\n"
          "HORIZ_PROJ_END\nPRES_FILE p\nOCEANWEATHER_END",
          [&] { return w.pres_field_on && w.wind_proj.coordinate_zone == 17; }},
+        {"STRESS_PRESSURE_SINGLE_FILE f\n" + projection_alone,
+         [&] { return w.wind_field_kind == 7 && w.wind_proj.coordinate_system == system_utm; }},
+        {"WIND_FLEET_FILE f\n" + projection_alone,
+         [&] { return w.wind_field_kind == 3 && !w.pres_field_on; }},
+        {projection_alone + "STRESS_PRESSURE_SINGLE_FILE f", [&] { return w.wind_field_kind == 7; }},
+        {"WIND_FLEET_FILE f\nWIND_PRESSURE_BEGIN\nFILE g\nWIND_PRESSURE_END",
+         [&] { return w.wind_field_kind == 6 && w.pres_field_on; }},
         {"WIND_CURVE_BEGIN\nSTATION_NAME 42001\nWIND_FACTOR 2\nAMB_ATM_PRES 900\nWIND_CURVE_END",
          [&] { return w.wind_file == "42001" && w.wind_factor == 2.0f && w.atm_pressure == 101325.0f; }},
         {"RAIN_CURVE rain.xys", [&] { return w.rainevap_on && w.rain_rate == 0.0f; }},
@@ -81,7 +90,27 @@ TEST(WeatherCards, StationsStayApart) {
     EXPECT_EQ(std::tie(b.lon, b.power, b.wind_factor, b.file, b.path),
               std::tuple(285.0f, 1.0f, 1.0f, "s.xys", "d.xys"));
     EXPECT_EQ(wind.wind_factor, 1.0f);
-    EXPECT_EQ(wind.wind_proj.coordinate_system, system_geographic);
+    EXPECT_EQ(wind.wind_proj.coordinate_system, system_local);  // that of gridded files
+    wind_default();
+}
+
+TEST(WeatherCards, TheUnitOfAStationFollowsFromItsProjection) {
+    const std::string in_degrees = "HORIZ_PROJ_BEGIN\nSYSTEM GEOGRAPHIC\nHORIZ_PROJ_END\n";
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"COORDINATES 1 2 m", "", ""},
+        {"COORDINATES 1 2 ft", "", "The card counts in m"},
+        {"COORDINATES 1 2 deg", in_degrees, ""},
+        {"COORDINATES 1 2 m", in_degrees, "The card counts in deg"},
+        {"WIND_SPEED_CURVE s.xys deg", "", "The card counts in m/s"},
+    };
+    for (const auto& [card, projection, warning] : cases) {
+        wind_default();
+        testing::internal::CaptureStdout();
+        take_cards(wind_cards, "MET_STA_BEGIN\n" + card + "\n" + projection + "MET_STA_END\n");
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_EQ(console.empty(), warning.empty()) << card << console;
+        EXPECT_NE(console.find(warning), console.npos) << card << console;
+    }
     wind_default();
 }
 

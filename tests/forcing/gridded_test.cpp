@@ -234,6 +234,31 @@ TEST(GriddedWeather, StationsReplaceTheGriddedWind) {
     EXPECT_LT(wind.atm_pres(1), 98000.0f);
 }
 
+TEST(GriddedWeather, StationsHaveAProjectionOfTheirOwn) {
+    const std::string in_degrees = "HORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM GEOGRAPHIC\nHORIZ_PROJ_END\n";
+    for (const std::string position :
+         {"LATITUDE_LONGITUDE 37 75\n", "LATITUDE 37\nLONGITUDE 75\n", "COORDINATES -75 37\n"}) {
+        make_utm_grid();
+        weather_case c;
+        c.folder.write("w.tsd", wind_table("0 17 270\n"));
+        weather_files files = linear_weather();  // in metres
+        files.west = 499000;
+        files.north = 4096000;
+        files.dx = files.dy = 2000;
+        files.weather = [](double x, double, double) {
+            return weather_at_point{0, 0, 99000 + 0.1 * (x - 499000)};
+        };
+        const std::string cards = single_cards(c, files);
+        c.start(
+            "WIND_PRESSURE_BEGIN\nHORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM UTM\nHORIZ_PROJ_END\n"
+            "WIND_PRESSURE_END\n" +
+            cards + "MET_STA_BEGIN\nFILE w.tsd\n" + in_degrees + position + "MET_STA_END\n");
+        c.go_to(1.0f);
+        EXPECT_NEAR(wind.atm_pres(1), 99000 + 0.1 * (grid.map_x()(1) - 499000), 0.5) << position;
+        EXPECT_NEAR(wind.met_stations[0].x, 500000, 1) << position;
+    }
+}
+
 TEST(GriddedWeather, TheFileOfCoefficientsIsRewrittenWhenItDiffers) {
     make_cartesian_grid(4, 4);
     std::string cache;

@@ -230,6 +230,28 @@ TEST(Stations, OnlyThoseGivenInDegreesAreProjected) {
     EXPECT_EQ(c.log().find("without a position"), std::string::npos);
 }
 
+TEST(Stations, OneFarFromTheGridIsNamedWithItsPlace) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"LATITUDE_LONGITUDE 37 -75", "37 N, 75 E"},
+        {"LATITUDE_LONGITUDE 37 75", ""},
+        {"LATITUDE_LONGITUDE 75 37", "75 N, 37 W"},
+        {"COORDINATES 1574800 13451444", "x = 1574800 m, y = 13451444 m"},  // feet
+        {"COORDINATES 480000 4200000", ""},
+        {"NAME only", ""},
+    };
+    for (const auto& [position, place] : cases) {
+        make_cartesian_grid(4, 4, on_the_map());
+        grid.grid_proj = {
+            .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
+        grid.grid_latitude = 37.0f;
+        weather_case c;
+        c.folder.write("a.tsd", wind_table("0 8 270\n"));
+        c.start(station("FILE a.tsd\n" + std::string(position)));
+        EXPECT_EQ(bool(has(c.log(), "Met Station far from the grid")), *place != '\0') << position;
+        EXPECT_TRUE(has(c.log(), place));
+    }
+}
+
 TEST(Stations, MissingValuesAreCalmsAndSeriesAreSmoothed) {
     make_cartesian_grid(4, 4);
     weather_case c;
