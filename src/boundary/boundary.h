@@ -25,7 +25,7 @@ void bound_uv();          // boundary terms of the momentum equations; splits fl
 void bound_pp();          // boundary terms of the pressure correction
 
 // The water level that the boundaries impose at any time, m: the mean over the middle cells of those with a
-// level, under the ramp of the current time; 0 without any. Nested ones give their current level.
+// level, under the ramp of the current time and the pressure curve; 0 without any.
 float bound_wse_at_time(double seconds);
 
 void bound_xshore_reset();  // for a repeated step: cross-shore boundaries forget the currents of the failed

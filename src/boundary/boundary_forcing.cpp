@@ -9,6 +9,7 @@
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
 #include "boundary/nesting/nested_solution.h"
+#include "forcing/forcing.h"
 #include "state/boundary_state.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -46,7 +47,7 @@ void add_tide(const bnd_constituents& tide, const array2<float>& amp, const arra
 }
 
 // ---- Each kind of boundary at a time in hours, as if the ramp were over. A parent's solution is at hand for
-// the current time only.
+// the current time only: see nest_look_ahead.
 
 void evaluate(bnd_flux_rec& boundary, float hours) {
     const float discharge = boundary.flux_kind == flux_series
@@ -89,14 +90,14 @@ void evaluate(bnd_mwsevel_rec& boundary, float hours) {
 
 void evaluate(bnd_xshore_rec& boundary, float) { choose_xshore_directions(boundary); }
 
-void evaluate(bnd_nest_wse_rec& boundary, float) {
-    nest_interp_wse(bnd.parents[boundary.parent - 1], boundary);
+void evaluate(bnd_nest_wse_rec& boundary, float hours) {
+    nest_interp_wse(bnd.parents[boundary.parent - 1], boundary, hours);
 }
 
-void evaluate(bnd_nest_wsevel_rec& boundary, float) {
+void evaluate(bnd_nest_wsevel_rec& boundary, float hours) {
     const bnd_parent_rec& parent = bnd.parents[boundary.parent - 1];
-    nest_interp_wse(parent, boundary);
-    nest_interp_vel(parent, boundary);
+    nest_interp_wse(parent, boundary, hours);
+    nest_interp_vel(parent, boundary, hours);
 }
 
 void evaluate(bnd_tdb_wse_rec& boundary, float hours) {
@@ -147,16 +148,20 @@ void bound_eval() {
 }
 
 float bound_wse_at_time(double seconds) {
+    const float hours = float(seconds) / 3600.0f, pressure_rise = pres_curve_rise(hours);
     float sum = 0.0f;
     int count = 0;
-    for_each_boundary([&]<class Record>(int, const Record& boundary) {
+    for_each_boundary([&]<class Record>(int kind, const Record& boundary) {
         if constexpr (std::is_base_of_v<bnd_level, Record>) {
             if (boundary.ncells < 1) return;
             Record then = boundary;  // the record itself keeps its levels and its place in the series
-            if constexpr (!std::is_base_of_v<bnd_nest_wse_rec, Record>)
-                evaluate(then, float(seconds) / 3600.0f);
-            const int middle = middle_cell(boundary);
-            sum += ramped(then.wse_now(middle), boundary.wse_init(middle));
+            if constexpr (std::is_base_of_v<bnd_nest_wse_rec, Record>)
+                nest_look_ahead(then, hours);
+            else
+                evaluate(then, hours);
+            ramp_levels(then);
+            sum +=
+                then.wse_now(middle_cell(boundary)) + (follows_pressure_curve(kind) ? pressure_rise : 0.0f);
             ++count;
         }
     });

@@ -32,6 +32,11 @@ wind_series read_wind_curve() {
     return read_wind_series(wind.wind_file, wind.wind_path);
 }
 
+// The rise of the sea, m
+float inverse_barometer(float pressure) {
+    return (wind.atm_pressure - pressure) * timing.ramp / (gravity * flow.water_density);
+}
+
 }  // namespace
 
 void wind_curve_read() {
@@ -75,15 +80,21 @@ void wind_curve_eval() {
     wind.windstry_curve = coef * wind.windy_curve;
 }
 
-// The inverse barometer
 void pres_curve_eval() {
     wind.atm_pres_curve = weights_now(wind.pres_curve_t, wind.pres_curve_start).value(wind.pres_curve_p);
-    const float rise =
-        (wind.atm_pressure - wind.atm_pres_curve) * timing.ramp / (gravity * flow.water_density);
+    const float rise = inverse_barometer(wind.atm_pres_curve);
     for_each_level_boundary([&](int kind, bnd_level& boundary) {
-        if (kind != bnd_kind_tidal && kind != bnd_kind_wse) return;
+        if (!follows_pressure_curve(kind)) return;
         for (float& level : boundary.wse_now) level += rise;
     });
 }
+
+float pres_curve_rise(float hours) {
+    if (!wind.pres_curve_on) return 0.0f;
+    int start = wind.pres_curve_start;
+    return inverse_barometer(weights_at(hours, wind.pres_curve_t, start).value(wind.pres_curve_p));
+}
+
+bool follows_pressure_curve(int kind) { return kind == bnd_kind_tidal || kind == bnd_kind_wse; }
 
 }  // namespace kor

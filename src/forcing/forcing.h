@@ -23,7 +23,9 @@ void windpresfield_init();
 // Every input that is given at the current time, at the start of every flow step; and its parts
 void wind_eval();
 void wind_curve_eval();
-void pres_curve_eval();  // adds to the levels that bound_eval has just set
+void pres_curve_eval();                 // adds to the levels that bound_eval has just set
+float pres_curve_rise(float hours);     // what it adds at any time, under the current ramp, m
+bool follows_pressure_curve(int kind);  // whether it adds to boundaries of this boundary_kind
 void windpresfield_eval();
 void metsta_eval();
 void wind_lagrangian_update();  // wind.windcoef for the present current, in every outer iteration

@@ -178,10 +178,14 @@ void check_wind_span(const wind_series& series, const std::string& source) {
 }
 
 series_at weights_now(const array1<float>& times, int& start) {
+    return weights_at(timing.time_hrs, times, start);
+}
+
+series_at weights_at(float hours, const array1<float>& times, int& start) {
     // Of records at the very same time the last holds.
-    const float* later = std::upper_bound(times.begin(), times.end(), timing.time_hrs);
-    if (later != times.begin() && later[-1] == timing.time_hrs) return series_at(int(later - times.begin()));
-    return series_at(times, timing.time_hrs, 1, start);
+    const float* later = std::upper_bound(times.begin(), times.end(), hours);
+    if (later != times.begin() && later[-1] == hours) return series_at(int(later - times.begin()));
+    return series_at(times, hours, 1, start);
 }
 
 }  // namespace kor

@@ -39,5 +39,6 @@ void check_wind_span(const wind_series& series, const std::string& source);  // 
 // Linear interpolation of a series at the current time; the end values hold outside. `start` is the place of
 // the search, kept by the caller.
 series_at weights_now(const array1<float>& times, int& start);
+series_at weights_at(float hours, const array1<float>& times, int& start);  // the same at another time
 
 }  // namespace kor

@@ -144,7 +144,8 @@ struct bnd_nest_wse_rec : bnd_mapped_level {  // 7: water levels of a parent sim
     array2<float> interp_coef;
     bool wse_out = false;  // write the interpolated levels to wse_out_file
     std::string wse_out_file;
-    int parent = 0;  // number of the parent record
+    int parent = 0;              // number of the parent record
+    bool lack_reported = false;  // that the parent has no level anywhere on the string
 };
 
 struct bnd_nest_wsevel_rec : bnd_nest_wse_rec, bnd_velocity {  // 8: with its velocities
@@ -231,6 +232,7 @@ struct bnd_state {
     std::vector<bnd_tdb_wse_rec> tdb_wse;
     std::vector<bnd_tdb_wsevel_rec> tdb_wsevel;
     std::vector<bnd_parent_rec> parents;
+    std::vector<bnd_parent_rec> parents_ahead;    // the same, read up to the time of the next waves
     std::vector<bnd_cellstring_rec> cellstrings;  // one for each record, kind by kind
 
     // The closed boundaries: face faces(j) of active cell cells(j) leads to a dummy cell and lies on no open

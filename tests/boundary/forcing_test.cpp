@@ -95,6 +95,16 @@ TEST(BoundaryForcing, TheLevelOfAnotherTimeIsTheMeanOfAllAndLeavesTheRecordsAlon
     EXPECT_FLOAT_EQ(curve.wse_now(1), 0.75f);
     timing.ramp = 0.25f;  // that of the flow's time counts
     EXPECT_NEAR(bound_wse_at_time(5.0 * 3600.0), 0.25f * mean + 0.75f * 0.8f / 4.0f, 1e-4f);
+    timing.ramp = 1.0f;
+
+    // A storm raises the levels that follow the pressure curve, and not that of the database.
+    wind.pres_curve_on = true;
+    wind.pres_curve_t = list({0.0f, 4.0f, 6.0f});
+    wind.pres_curve_p = list({101325.0f, 101325.0f, 95325.0f});
+    flow.water_density = 1025.0f;
+    const float rise = 3000.0f / (1025.0f * 9.81f);
+    EXPECT_NEAR(bound_wse_at_time(5.0 * 3600.0), mean + 0.75f * rise, 1e-4f);
+    EXPECT_EQ(wind.pres_curve_start, 1);
 
     bnd.tidal.clear();
     bnd.tdb_wse.clear();

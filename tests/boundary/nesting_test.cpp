@@ -421,10 +421,45 @@ TEST(NestedBoundary, WhatTheParentCannotServeKeepsItsOwnLevel) {
     flow.iwet(boundary.cells(2)) = 0;
     timing.ramp = 0.5f;
     testing::internal::CaptureStdout();
-    bound_eval();
-    const std::string gap = "\nWARNING: Could not fill-in gap\n  Boundary String Cell: ";
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), gap + "1\n\n" + gap + "3\n\n");
+    for (int step = 0; step < 3; ++step) bound_eval();
+    const std::string console = testing::internal::GetCapturedStdout(), gap = "Could not fill-in gap";
+    EXPECT_NE(console.find(gap), console.npos);
+    EXPECT_EQ(console.find(gap), console.rfind(gap)) << console;
     for (const float level : boundary.wse_now) EXPECT_NEAR(level, 0.7f, 1e-6f);
+}
+
+// The time for which the next waves want the level may lie behind the parent's last record, and before the
+// clock after a hot start.
+TEST(NestedBoundary, LooksAheadAndLeavesTheRunAlone) {
+    for (auto* write_parent : {cartesian_sea, telescoping_sea, adcirc_sea}) {
+        const temp_folder folder;
+        bnd_parent_rec parent;
+        write_parent(folder, parent);
+        make_child(folder, parent);
+        const bnd_nest_wse_rec &levels = bnd.nest_wse[0], &both = bnd.nest_wsevel[0];
+        const auto sea_then = [&](double hours) {
+            double sum = 0.0;
+            for (const bnd_nest_wse_rec* boundary : {&levels, &both}) {
+                const int middle = boundary->ncells / 2;
+                sum += sea_level(boundary->cell_x(middle), boundary->cell_y(middle), hours);
+            }
+            return sum / 2.0;
+        };
+        constexpr float end = float(parent_hours - hours_before);
+        const std::pair<float, float> times[] = {{1.5f, 1.0f}, {1.5f, 1.5f},  {1.5f, 4.0f},  {4.1f, 4.1f},
+                                                 {4.1f, 8.3f}, {8.5f, 12.0f}, {8.5f, 13.5f}, {8.5f, 30.0f}};
+        for (const auto& [clock, asked] : times) {
+            timing.time_hrs = clock;
+            bound_eval();
+            const array1<float> now = levels.wse_now;
+            EXPECT_NEAR(bound_wse_at_time(3600.0 * asked), sea_then(std::min(asked, end)), 3e-5) << asked;
+            bound_eval();
+            EXPECT_TRUE(std::ranges::equal(now, levels.wse_now)) << clock;
+            expect_sea(levels, clock);
+        }
+        timing.ramp = 0.25f;
+        EXPECT_NEAR(bound_wse_at_time(3600.0 * 8.3), 0.25 * sea_then(8.3), 3e-5);
+    }
 }
 
 // The parent's western edge crosses the small grid.
@@ -451,7 +486,7 @@ TEST(NestedBoundary, FastCurrentsAreReportedAndKept) {
     both.u_buf(2, 1) = 3.5f;
     both.v_buf(3, 1) = -3.0f;
     testing::internal::CaptureStdout();
-    nest_interp_vel(bnd.parents[0], both);
+    nest_interp_vel(bnd.parents[0], both, timing.time_hrs);
     const std::string console = testing::internal::GetCapturedStdout();
     for (const char* heading : {"velocities", "velocities found"})
         EXPECT_NE(console.find(std::string("Large forcing ") + heading + "\n   Cell: 2\n   Velocities: 3.5"),
@@ -524,6 +559,25 @@ TEST(NestedBoundary, WritesItsLevelsToLookAt) {
     }
 }
 
+// The parent's western edge crosses the small grid: one cell of the first string lies inside, none of the
+// second.
+TEST(NestedBoundary, WrittenLevelsHaveNoGaps) {
+    const temp_folder folder;
+    bnd_parent_rec parent;
+    cartesian_sea(folder, parent);
+    make_child(folder, parent, 665, 64);
+    auto &levels = bnd.nest_wse[0], &outside = static_cast<bnd_nest_wse_rec&>(bnd.nest_wsevel[0]);
+    levels.wse_out = outside.wse_out = true;
+    levels.wse_out_file = folder.file("levels.tsd");
+    outside.wse_out_file = folder.file("outside.tsd");
+    testing::internal::CaptureStdout();
+    for (int step = 0; step < 3; ++step) bound_eval();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");  // the set-up has said it
+    const tsd_series written = tsd_read(levels.wse_out_file);
+    for (int j = 1; j <= levels.ncells; ++j) EXPECT_NEAR(written.values(1, j), levels.wse_now(j), 1e-4f);
+    EXPECT_EQ(text_stream(outside.wse_out_file).line_count(), 2);  // its heading
+}
+
 TEST(ParentSolution, BuffersTheRecordsAroundTheClock) {
     const temp_folder folder;
     bnd_parent_rec parent;
@@ -579,6 +633,33 @@ TEST(ParentSolution, RepeatedTimesCountOnce) {
     }
 }
 
+// Files end within a record, or with times that have come before.
+TEST(ParentSolution, ItsLastWholeRecordHoldsForThoseWhoLookAhead) {
+    for (const char* tail : {"", "10800\n1", "3600\n1 0.1\n7200\n1 0.2\n"}) {
+        const temp_folder folder;
+        bound_default();
+        bnd_parent_rec& parent = bnd.parents.emplace_back();
+        parent.npar = 1;
+        parent.time_scale = 1.0 / 3600.0;
+        parent.wse_times.alloc(3);
+        parent.wse_buf.alloc(1, 3);
+        parent.wse_sol_file =
+            folder.write("fort.63", std::string("sea\n1\n0\n1 0.0\n3600\n1 0.1\n7200\n1 0.2\n") + tail);
+        bnd_nest_wse_rec boundary;
+        boundary.parent = boundary.ncells = 1;
+        boundary.interp_idx.alloc_range(0, 3, 1, 1, 1);
+        boundary.interp_coef.alloc(3, 1, 1.0f);
+        boundary.wse_times.alloc(3);
+        boundary.wse_buf.alloc(1, 3);
+        boundary.wse_now.alloc(1);
+        for (const auto& [hours, level] :
+             {std::pair{0.5f, 0.05f}, {1.5f, 0.15f}, {2.5f, 0.2f}, {99.0f, 0.2f}}) {
+            nest_look_ahead(boundary, hours);
+            EXPECT_NEAR(boundary.wse_now(1), level, 1e-6f) << hours << tail;
+        }
+    }
+}
+
 // ---- Missing values
 
 TEST(NestedInterpolation, ParentCellsWithoutAValueDoNotCount) {
@@ -608,10 +689,7 @@ TEST(NestedInterpolation, GapsTakeTheLevelsBesideThem) {
     for (const auto& [given, expected] : cases) {
         array1<float> levels(int(given.size()));
         std::copy(given.begin(), given.end(), levels.begin());
-        bnd_string boundary;
-        boundary.cells.alloc(levels.extent(), 1);
-        flow.iwet.alloc(1, 1);
-        nest_fill_gaps(boundary, levels);
+        nest_fill_gaps(levels);
         EXPECT_EQ(std::vector<float>(levels.begin(), levels.end()), expected);
     }
 }
@@ -631,8 +709,7 @@ TEST(NestedInterpolation, ARecordWithoutALevelIsBridged) {
         boundary.wse_times.alloc(3);
         boundary.wse_buf.alloc(1, 3);
         boundary.wse_now.alloc(1);
-        timing.time_hrs = hours;
-        nest_interp_wse(parent, boundary);
+        nest_interp_wse(parent, boundary, hours);
         return boundary.wse_now(1);
     };
     const float x = no_level;

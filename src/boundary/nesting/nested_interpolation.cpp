@@ -8,6 +8,7 @@
 #include "base/table_interpolation.h"
 #include "base/vector_field.h"
 #include "boundary/nesting/nested_solution.h"
+#include "boundary/setup/boundary_strings.h"
 #include "io/adcirc.h"
 #include "io/series.h"
 #include "state/flow_state.h"
@@ -37,16 +38,16 @@ void take_record(const bnd_nest_wse_rec& boundary, const nested_series& series, 
         nest_interp_stencil(boundary, series.missing, &component.parent(1, from), &component.values(1, to));
 }
 
-// Brings the records up to the current time and calls taken(column) for every new one.
+// Brings the records up to a time and calls taken(column) for every new one.
 template <class Taken>
-void keep_up(const bnd_nest_wse_rec& boundary, const nested_series& series, Taken taken) {
+void keep_up(const bnd_nest_wse_rec& boundary, const nested_series& series, float hours, Taken taken) {
     const int last = series.times.extent();
     if (!is_filled(series))
         for (int column = 1; column <= last; ++column) {
             take_record(boundary, series, column, column);
             taken(column);
         }
-    while (timing.time_hrs > series.times(std::max(last - 1, 2))) {
+    while (hours > series.times(std::max(last - 1, 2))) {
         const auto& parent_times = series.parent_times;
         const auto next = std::find_if(parent_times.begin(), parent_times.end(),
                                        [&](float time) { return time > series.times(last); });
@@ -58,29 +59,42 @@ void keep_up(const bnd_nest_wse_rec& boundary, const nested_series& series, Take
     }
 }
 
-// The weights of the records at the current time. Outside their times the first or the last record holds.
-series_at time_weights(const array1<float>& times) {
+// The weights of the records at a time. Outside their times the first or the last record holds.
+series_at time_weights(const array1<float>& times, float hours) {
     constexpr int parabola = 2;
     int start = 1;
-    return series_at(times, timing.time_hrs, parabola, start);
+    return series_at(times, hours, parabola, start);
 }
 
-// Between the nearest records that have a level, before and after the current time.
-float level_around_gap(const array1<float>& times, const array2<float>& levels, int j) {
+// Between the nearest records that have a level, before and after a time.
+float level_around_gap(const array1<float>& times, const array2<float>& levels, int j, float hours) {
     int before = 0, after = 0;
     for (int k = 1; k <= times.extent(); ++k) {
         if (levels(j, k) == no_level) continue;
-        if (times(k) <= timing.time_hrs) before = k;
-        if (times(k) > timing.time_hrs && after == 0) after = k;
+        if (times(k) <= hours) before = k;
+        if (times(k) > hours && after == 0) after = k;
     }
     if (before == 0 && after == 0) return no_level;
     if (before == 0 || after == 0) return levels(j, before + after);
-    const float w = (timing.time_hrs - times(before)) / (times(after) - times(before));
+    const float w = (hours - times(before)) / (times(after) - times(before));
     return (1.0f - w) * levels(j, before) + w * levels(j, after);
 }
 
 void write_record(const std::string& file, float time, const array1<float>& values) {
     tsd_write_row(file, values.extent(), 3600.0f * time, values);
+}
+
+// Of a string whose gaps are filled
+bool has_levels(const array1<float>& levels) { return !levels.empty() && levels(1) != no_level; }
+
+// Once for each boundary. A parent may well be dry where its child is.
+void report_lack_of_levels(bnd_nest_wse_rec& boundary, float hours) {
+    if (std::ranges::none_of(boundary.cells, [](int cell) { return flow.iwet(cell) == 1; })) return;
+    boundary.lack_reported = true;
+    warn_about(boundary,
+               {"Could not fill-in gap",
+                "  At hour " + free_form(hours) + " the parent has no level anywhere along the string",
+                "  Its cells keep their own levels"});
 }
 
 void report_large_velocities(const bnd_nest_wsevel_rec& boundary, const char* heading) {
@@ -119,7 +133,7 @@ void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const 
     }
 }
 
-void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels) {
+void nest_fill_gaps(array1<float>& levels) {
     if (std::find(levels.begin(), levels.end(), no_level) == levels.end()) return;
     const array1<float> given = levels;
     const int n = levels.extent();
@@ -133,26 +147,25 @@ void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels) {
             levels(j) = (1.0f - f) * given(below) + f * given(above);
         } else if (below > 0 || above <= n) {
             levels(j) = given(below > 0 ? below : above);
-        } else if (flow.iwet(boundary.cells(j)) == 1) {
-            diag_print_warning("Could not fill-in gap", "  Boundary String Cell: " + free_form(j));
         }
     }
 }
 
-void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
+void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary, float hours) {
     const nested_series series = {
         parent.wse_times, boundary.wse_times, {{parent.wse_buf, boundary.wse_buf}}, no_level};
     if (!is_filled(series) && boundary.wse_out)
         tsd_write_header(boundary.wse_out_file, "Boundary WSE", "Unassigned", boundary.ncells, 0,
                          timing.start_daynum);
     array1<float> row(boundary.wse_out ? boundary.ncells : 0);
-    keep_up(boundary, series, [&](int column) {
+    keep_up(boundary, series, hours, [&](int column) {
         if (!boundary.wse_out) return;
         std::copy_n(&boundary.wse_buf(1, column), boundary.ncells, row.begin());
-        write_record(boundary.wse_out_file, boundary.wse_times(column), row);
+        nest_fill_gaps(row);
+        if (has_levels(row)) write_record(boundary.wse_out_file, boundary.wse_times(column), row);
     });
 
-    const series_at now = time_weights(boundary.wse_times);
+    const series_at now = time_weights(boundary.wse_times, hours);
     for (int j = 1; j <= boundary.ncells; ++j) {
         float level = 0.0f;
         bool complete = true;
@@ -160,12 +173,14 @@ void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
             level += weight * boundary.wse_buf(j, record);
             complete = complete && boundary.wse_buf(j, record) != no_level;
         });
-        boundary.wse_now(j) = complete ? level : level_around_gap(boundary.wse_times, boundary.wse_buf, j);
+        boundary.wse_now(j) =
+            complete ? level : level_around_gap(boundary.wse_times, boundary.wse_buf, j, hours);
     }
-    nest_fill_gaps(boundary, boundary.wse_now);
+    nest_fill_gaps(boundary.wse_now);
+    if (!has_levels(boundary.wse_now) && !boundary.lack_reported) report_lack_of_levels(boundary, hours);
 }
 
-void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary) {
+void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary, float hours) {
     const nested_series series = {parent.vel_times,
                                   boundary.vel_times,
                                   {{parent.u_buf, boundary.u_buf}, {parent.v_buf, boundary.v_buf}},
@@ -175,7 +190,7 @@ void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary
                          timing.start_daynum);
     array1<float> row(boundary.vel_out ? 2 * boundary.ncells : 0);
     const auto cells = std::size_t(boundary.ncells);
-    keep_up(boundary, series, [&](int column) {
+    keep_up(boundary, series, hours, [&](int column) {
         rotate_vector(boundary.ncells, nest_rotation(parent), {&boundary.u_buf(1, column), cells},
                       {&boundary.v_buf(1, column), cells});
         if (!boundary.vel_out) return;
@@ -186,7 +201,7 @@ void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary
         write_record(boundary.vel_out_file, boundary.vel_times(column), row);
     });
 
-    const series_at now = time_weights(boundary.vel_times);
+    const series_at now = time_weights(boundary.vel_times, hours);
     for (int j = 1; j <= boundary.ncells; ++j) {
         boundary.u_now(j) = boundary.v_now(j) = 0.0f;
         now.for_each([&](int record, float weight) {
@@ -194,7 +209,7 @@ void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary
             boundary.v_now(j) += weight * boundary.v_buf(j, record);
         });
     }
-    const bool before_first = timing.time_hrs <= boundary.vel_times(1);
+    const bool before_first = hours <= boundary.vel_times(1);
     report_large_velocities(boundary,
                             before_first ? "Large forcing velocities" : "Large forcing velocities found");
     report_large_velocities(boundary, "Large forcing velocities found");

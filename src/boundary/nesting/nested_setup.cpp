@@ -94,9 +94,10 @@ void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
     interp_coef_grid2pts(cells, x, y, taper, boundary.interp_idx, boundary.interp_coef);
 }
 
-void warn_of_cells_outside(const bnd_nest_wse_rec& boundary) {
+void warn_of_cells_outside(bnd_nest_wse_rec& boundary) {
     int outside = 0;
     for (int j = 1; j <= boundary.ncells; ++j) outside += boundary.interp_idx(0, j) == 0;
+    boundary.lack_reported = outside == boundary.ncells;
     if (outside > 0)
         warn_about(boundary,
                    {"Cells of a nested boundary lie beyond the outermost cell centres of its parent",

@@ -12,10 +12,14 @@ void nest_read_wse(bnd_parent_rec& parent);
 void nest_read_vel(bnd_parent_rec& parent);
 
 // Give a boundary the parent's levels and velocities at its cells: wse_now, and u_now and v_now along the
-// grid's axes. A cell that the parent cannot serve gets no_level.
+// grid's axes. A boundary that the parent cannot serve at all gets no_level.
 inline constexpr float no_level = -999.0f;
-void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary);
-void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary);
+void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary, float hours);
+void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary, float hours);
+
+// Gives a copy of a boundary the parent's levels at any time. The solution is read a second time for that, so
+// that the run's own reading stays where it is, and its last record holds beyond its end.
+void nest_look_ahead(bnd_nest_wse_rec& copy, float hours);
 
 // By how many degrees the grid's axes are turned from those of the parent's velocities. ADCIRC solutions
 // point east and north.
@@ -25,7 +29,7 @@ float nest_rotation(const bnd_parent_rec& parent);
 // neighbours along the string.
 void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
                          float* values);
-void nest_fill_gaps(const bnd_string& boundary, array1<float>& levels);
+void nest_fill_gaps(array1<float>& levels);
 
 // Makes room for a later record in a buffer whose last index counts the records.
 template <int Rank>

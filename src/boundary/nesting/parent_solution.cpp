@@ -12,6 +12,7 @@
 #include "datafile/zelb.h"
 #include "io/adcirc.h"
 #include "io/datasets.h"
+#include "io/free_values.h"
 #include "state/flow_state.h"
 
 namespace kor {
@@ -36,6 +37,21 @@ class snapshot_file {
         for (; nlines < needed && std::getline(file_, line); ++nlines) text.append(line) += '\n';
         ahead_ = text_stream::from_text(std::move(text), name_ + " behind line " + std::to_string(passed_));
         return ahead_;
+    }
+
+    // Whether another whole snapshot follows.
+    bool has_next(int nnodes, int numbers_per_node) {
+        const long long numbers = (long long)nnodes * numbers_per_node;
+        text_stream& in = next(nnodes, numbers_per_node);
+        if (in.line_count() > numbers) return true;
+        std::string_view time;
+        in.next_line(time);
+        free_reader values(in);
+        float value = 0.0f;
+        long long found = 0;
+        while (found < numbers && read_value(values, value)) ++found;
+        in.rewind();
+        return found == numbers;
     }
 
   private:
@@ -80,14 +96,24 @@ double read_snapshot(const parent_series& series, int nnodes, int column) {
     return seconds;
 }
 
-double read_dataset_step(const parent_series& series, int ncells, int column) {
+struct solution_dataset {
+    explicit solution_dataset(const parent_series& series) {
+        zelb_open_file(series.file, zelb_read_only, file, status);
+        if (status >= 0) zelb_open_group(file, series.path, group, status);
+        if (status >= 0) zelb_get_dataset_num_times(group, nsteps, status);
+    }
     zl_file file;
-    zl_group dataset;
+    zl_group group;
     zl_id status = 0;
-    int nsteps = 0, nvalues = 0;
-    zelb_open_file(series.file, zelb_read_only, file, status);
-    if (status >= 0) zelb_open_group(file, series.path, dataset, status);
-    if (status >= 0) zelb_get_dataset_num_times(dataset, nsteps, status);
+    int nsteps = 0;
+};
+
+double read_dataset_step(const parent_series& series, int ncells, int column) {
+    solution_dataset solution(series);
+    const zl_group& dataset = solution.group;
+    const int nsteps = solution.nsteps;
+    zl_id& status = solution.status;
+    int nvalues = 0;
     if (status >= 0) zelb_get_dataset_num_values(dataset, nvalues, status);
     if (status < 0 || series.nread > nsteps) bnd_dataset_not_found(series.file, series.path, series.label);
     if (nvalues != ncells)
@@ -109,12 +135,26 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
     return times[series.nread - 1];
 }
 
-void read_record(const bnd_parent_rec& parent, const parent_series& series, int column) {
+bool has_later_record(const bnd_parent_rec& parent, const parent_series& series) {
+    if (series.snapshots) return series.snapshots->has_next(parent.npar, int(series.components.size()) + 1);
+    const solution_dataset solution(series);
+    return solution.status >= 0 && series.nread < solution.nsteps;
+}
+
+// The values of the record before, from then on.
+void hold_record(const parent_series& series, int column) {
+    constexpr float forever = 1e9f;  // h
+    series.times(column) = series.times(column - 1) + forever;
+    for (std::size_t c = 0; c < series.components.size(); ++c)
+        std::ranges::copy(buffered(series, c, column - 1), buffered(series, c, column).begin());
+}
+
+void read_record(const bnd_parent_rec& parent, const parent_series& series, float hours, int column) {
     ++series.nread;
     // The usual failure is a solution that is too short, and the readers' own messages do not say so.
     const input_place place([&] {
-        const std::string needed = "Record " + free_form(series.nread) + " is needed at hour " +
-                                   free_form(timing.time_hrs) + " of this run";
+        const std::string needed =
+            "Record " + free_form(series.nread) + " is needed at hour " + free_form(hours) + " of this run";
         return series.nread == 1 ? needed : needed + ": a parent solution must reach beyond its end";
     });
     const double time = series.snapshots ? read_snapshot(series, parent.npar, column)
@@ -130,47 +170,64 @@ void open_solution(const parent_series& series) {
     series.snapshots = std::make_shared<snapshot_file>(series.file);
 }
 
-void keep_up(const bnd_parent_rec& parent, const parent_series& series) {
+enum class at_end { stop_run, hold_last_record };
+
+void keep_up(const bnd_parent_rec& parent, const parent_series& series, float hours, at_end choice) {
     const int last = series.times.extent();
     // A solution that was continued from an earlier state has some times twice.
     const auto read_later_record = [&](int column) {
-        do read_record(parent, series, column);
-        while (column > 1 && series.times(column) <= series.times(column - 1));
+        do {
+            if (choice == at_end::hold_last_record && column > 1 && !has_later_record(parent, series))
+                return hold_record(series, column);
+            read_record(parent, series, hours, column);
+        } while (column > 1 && series.times(column) <= series.times(column - 1));
     };
     if (series.nread == 0) {
         open_solution(series);
         for (int column = 1; column <= last; ++column) read_later_record(column);
     }
     // With three records or more the last one lies ahead, for a curve through them.
-    while (timing.time_hrs >= series.times(std::max(last - 1, 2))) {
+    while (hours >= series.times(std::max(last - 1, 2))) {
         drop_oldest_record(series.times);
         for (array2<float>* values : series.components) drop_oldest_record(*values);
         read_later_record(last);
     }
 }
 
+parent_series levels_of(bnd_parent_rec& parent) {
+    return {parent.wse_sol_file,  parent.wse_sol_path, "Water Elevation", "63",
+            parent.wse_snapshots, parent.wse_nread,    parent.wse_times,  {&parent.wse_buf}};
+}
+
+parent_series velocities_of(bnd_parent_rec& parent) {
+    return {parent.vel_sol_file,  parent.vel_sol_path, "Current Velocity", "64",
+            parent.vel_snapshots, parent.vel_nread,    parent.vel_times,   {&parent.u_buf, &parent.v_buf}};
+}
+
 }  // namespace
 
 void nest_read_wse(bnd_parent_rec& parent) {
-    keep_up(parent, {parent.wse_sol_file,
-                     parent.wse_sol_path,
-                     "Water Elevation",
-                     "63",
-                     parent.wse_snapshots,
-                     parent.wse_nread,
-                     parent.wse_times,
-                     {&parent.wse_buf}});
+    keep_up(parent, levels_of(parent), timing.time_hrs, at_end::stop_run);
 }
 
 void nest_read_vel(bnd_parent_rec& parent) {
-    keep_up(parent, {parent.vel_sol_file,
-                     parent.vel_sol_path,
-                     "Current Velocity",
-                     "64",
-                     parent.vel_snapshots,
-                     parent.vel_nread,
-                     parent.vel_times,
-                     {&parent.u_buf, &parent.v_buf}});
+    keep_up(parent, velocities_of(parent), timing.time_hrs, at_end::stop_run);
+}
+
+void nest_look_ahead(bnd_nest_wse_rec& copy, float hours) {
+    bnd.parents_ahead.resize(bnd.parents.size());
+    bnd_parent_rec& parent = bnd.parents_ahead[copy.parent - 1];
+    const bool has_passed = parent.wse_nread > 0 && hours < parent.wse_times(1);
+    if (parent.wse_nread == 0 || has_passed) {
+        parent = bnd.parents[copy.parent - 1];
+        parent.wse_nread = 0;
+        parent.wse_snapshots.reset();
+    }
+    keep_up(parent, levels_of(parent), hours, at_end::hold_last_record);
+    copy.wse_out = false;
+    copy.lack_reported = true;
+    copy.wse_times.fill(0.0f);  // they are taken anew
+    nest_interp_wse(parent, copy, hours);
 }
 
 }  // namespace kor
