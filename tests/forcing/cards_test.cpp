@@ -11,7 +11,7 @@ TEST(WeatherCards, SetWhatTheyName) {
     const wind_state& w = wind;
     const auto near = [](float a, float b) { return std::abs(a - b) <= 1e-5f * std::abs(b); };
     const std::string projection_alone =
-        "WIND_PRESSURE_BEGIN\nHORIZ_PROJ_BEGIN\nSYSTEM UTM\nHORIZ_PROJ_END\nWIND_PRESSURE_END\n";
+        "WIND_PRESSURE_BEGIN\nHORIZ_PROJ_BEGIN\nSYSTEM UTM\nHORIZ_PROJ_END\nWIND_PRESSURE_END";
     const std::pair<std::string, std::function<bool()>> cases[] = {
         {"WIND_DRAG_SCALE_FACTOR 1.5", [&] { return near(w.wind_drag_coef, 0.6f); }},
         {"WIND_DRAG_SCALE_FACTOR 1.5\nWIND_DRAG_COEFFICIENT 0.5", [&] { return w.wind_drag_coef == 0.5f; }},
@@ -50,7 +50,7 @@ TEST(WeatherCards, SetWhatTheyName) {
          [&] { return w.wind_field_kind == 7 && w.wind_proj.coordinate_system == system_utm; }},
         {"WIND_FLEET_FILE f\n" + projection_alone,
          [&] { return w.wind_field_kind == 3 && !w.pres_field_on; }},
-        {projection_alone + "STRESS_PRESSURE_SINGLE_FILE f", [&] { return w.wind_field_kind == 7; }},
+        {projection_alone + "\nSTRESS_PRESSURE_SINGLE_FILE f", [&] { return w.wind_field_kind == 7; }},
         {"WIND_FLEET_FILE f\nWIND_PRESSURE_BEGIN\nFILE g\nWIND_PRESSURE_END",
          [&] { return w.wind_field_kind == 6 && w.pres_field_on; }},
         {"WIND_CURVE_BEGIN\nSTATION_NAME 42001\nWIND_FACTOR 2\nAMB_ATM_PRES 900\nWIND_CURVE_END",
