@@ -212,11 +212,15 @@ TEST(Stations, ShareACellByInverseDistance) {
     EXPECT_NEAR(wind.windstry(1) / wind.windstrx(1), -1.0f / 6.0f, 1e-5f);
 }
 
-TEST(Stations, OnlyThoseGivenInDegreesAreProjected) {
+void make_grid_on_the_map() {
     make_cartesian_grid(4, 4, on_the_map());
     grid.grid_proj = {
         .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
     grid.grid_latitude = 37.0f;
+}
+
+TEST(Stations, OnlyThoseGivenInDegreesAreProjected) {
+    make_grid_on_the_map();
     weather_case c;
     c.folder.write("a.tsd", wind_table("0 8 270\n"));
     c.start(station("FILE a.tsd\nLATITUDE_LONGITUDE 37 75") +
@@ -240,10 +244,7 @@ TEST(Stations, OneFarFromTheGridIsNamedWithItsPlace) {
         {"NAME only", ""},
     };
     for (const auto& [position, place] : cases) {
-        make_cartesian_grid(4, 4, on_the_map());
-        grid.grid_proj = {
-            .horizontal_datum = datum_nad83, .coordinate_system = system_utm, .coordinate_zone = 18};
-        grid.grid_latitude = 37.0f;
+        make_grid_on_the_map();
         weather_case c;
         c.folder.write("a.tsd", wind_table("0 8 270\n"));
         c.start(station("FILE a.tsd\n" + std::string(position)));
