@@ -241,7 +241,9 @@ TEST_F(WaveInput, FrictionAndMud) {
     options("ibf 1 bf 0.06");
     run();
     EXPECT_EQ(wave.ibf, 3);  // so large a coefficient is taken for Manning's n
-    EXPECT_NEAR(wave.bfric(2, 2), 0.0036 / std::cbrt(10.0), 1e-7);
+    const double roughness = 0.0036 / std::cbrt(10.0);
+    EXPECT_NEAR(wave.bfric(2, 2), 9.806 * roughness, 1e-6);
+    EXPECT_NEAR(wave.fric_max, roughness, 1e-7);  // for the rules on currents
 
     write("friction.dat", "6 5\n" + field_rows(6, 5, [](int i, int j) { return 0.002 * (i - 1) * j; }));
     write("mud.dat", "6 5 10\n" + field_rows(6, 5, [](int i, int j) { return 0.01 * i + 0.001 * j; }));

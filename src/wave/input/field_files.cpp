@@ -136,9 +136,12 @@ void bed_fields::apply() {
     wave.fric_max = 0.0f;
     for_each_wave_cell([&](int i, int j, wave_cell from) {
         float coef = std::max(friction_.empty() ? wave.bf : friction_(from.i, from.j), least_friction);
-        if (wave.ibf >= friction_manning)
-            coef = coef * coef / std::pow(std::max(0.3f, wave.tot_depth(i, j)), 0.33333299f);
-        wave.fric_max = std::max(wave.fric_max, coef);
+        float roughness = coef;  // in the measure of the rules that compare it with currents
+        if (wave.ibf >= friction_manning) {
+            roughness = coef * coef / std::pow(std::max(0.3f, wave.tot_depth(i, j)), 0.33333299f);
+            coef = g_wave * roughness;
+        }
+        wave.fric_max = std::max(wave.fric_max, roughness);
         wave.bfric(i, j) = mud_alone ? 0.0f : coef;
     });
     if (!mud_.empty()) turn_field(mud_, wave.mud_visc);
