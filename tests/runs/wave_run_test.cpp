@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "damaged_input.h"
 #include "datafile/plain_hdf5.h"
@@ -109,7 +110,7 @@ void expect_same_waves(const std::vector<turned_coast::cell_result>& a,
 
 TEST_F(WaveRun, WindSeaIsTheSameOnACoastInFourQuarterTurns) {
     options("iprp 0 izelb 1 irs 1 ibreak 1 icur 1 ibf 2 iark 2 iarkr 2 akap 1");
-    const test_sea empty{.height = 0, .frequencies = 9, .lowest = 0.12, .step = 0.03};
+    const test_sea empty{.height = 0, .frequencies = 18, .lowest = 0.12, .step = 0.03};
     std::vector<turned_coast::cell_result> unturned;
     for (int corner = 0; corner < 4; ++corner) {
         const turned_coast coast(corner);
@@ -196,6 +197,52 @@ TEST_F(WaveRun, UniformLongshoreCurrentLeavesLowSwellNearlyAlone) {
         const int height = 4 + row * columns + 35, direction = height + 2 * cells;
         EXPECT_NEAR(moving[height] / still[height], 1, 0.06) << row;
         EXPECT_NEAR(moving[direction], 0, 1) << row;
+    }
+}
+
+TEST_F(WaveRun, AWindSeaOnALakeIsAlikeFromEveryDirection) {
+    constexpr int cells = 50;
+    depths(cells, cells, 200, [](int i, int j) {
+        const double to_shore = 5000 - 200 * std::hypot(i - 25.5, j - 25.5);
+        return to_shore > 0 ? std::clamp(to_shore / 200, 0.3, 5.0) : -2.0;
+    });
+    const test_sea calm{.height = 0, .frequencies = 16, .lowest = 0.1, .step = 1.0 / 30};
+    options("iprp 0 akap 1");
+    double highest = 0, mean = 0;
+    for (const int direction : {0, 44, 110, 200, 315}) {
+        write("case.eng", calm.header() + calm.record("1 15 " + std::to_string(direction) + " 0 0"));
+        EXPECT_EQ(count_of(run_program(), "TYPE 2"), 0) << direction;  // systems left unsolved
+        const std::vector<double> values = numbers_in(read("case.wav"));
+        const std::vector heights(values.begin() + 4, values.begin() + 4 + cells * cells);
+        const double top = std::ranges::max(heights),
+                     sum = std::accumulate(heights.begin(), heights.end(), 0.0);
+        if (direction == 0) highest = top, mean = sum;
+        EXPECT_NEAR(top / highest, 1, 0.08) << direction;
+        EXPECT_NEAR(sum / mean, 1, 0.08) << direction;
+    }
+    EXPECT_GT(highest, 1);
+}
+
+TEST_F(WaveRun, TheFastModeStaysNearTheFullOneBehindAWall) {
+    constexpr int columns = 40, rows = 30;
+    depths(columns, rows, 10, [](int i, int j) { return (i == 13 || i == 14) && j <= 15 ? -2 : 8; });
+    const struct {
+        double direction, narrowness, most;
+    } seas[] = {{-20, 10, 0.1}, {0, 10, 0.1}, {0, 200, 0.3}};
+    for (const auto& sea : seas) {
+        const test_sea waves{.direction = sea.direction, .narrowness = sea.narrowness};
+        write("case.eng", waves.header() + waves.record("1 0 0 0.1 0"));
+        const auto heights = [&](const std::string& mode) {
+            options("akap 1 iprp " + mode);
+            run_program();
+            const std::vector<double> values = numbers_in(read("case.wav"));
+            return std::vector(values.begin() + 4, values.begin() + 4 + columns * rows);
+        };
+        const std::vector full = heights("0"), fast = heights("-1");
+        for (int n = 0; n < columns * rows; ++n) {
+            ASSERT_NEAR(fast[n], full[n], sea.most) << sea.direction << " " << sea.narrowness << " " << n;
+            ASSERT_LT(fast[n], 1.1) << n;
+        }
     }
 }
 

@@ -34,6 +34,17 @@ float direction_sum(const array2<float>& spectrum, int d) {
     return sum;
 }
 
+bool seed_if_empty() {
+    float energy = 0.0f;
+    for_each_bin([&](int f, int d) { energy += wave.spec2d(f, d); });
+    if (energy >= seed_energy) return false;
+    const float limit = wave.wind_speed == 0.0f ? 0.36f : std::min(0.36f, 0.9f * g_wave / wave.wind_speed);
+    int f = 1;
+    while (f < wave.nf_calc && wave.freq_calc(f) <= limit) ++f;
+    wave.spec2d(f, (wave.dir_first + wave.nd_calc) / 2) = seed_energy;
+    return true;
+}
+
 void scale_spectrum(float factor) {
     for_each_bin([&](int f, int d) { wave.spec2d(f, d) *= factor; });
 }

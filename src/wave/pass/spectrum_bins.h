@@ -32,6 +32,7 @@ void set_frequency_widths();                                     // fewer than t
 float spectrum_height(int first_frequency, int last_frequency);  // 4 sqrt(E) of the densities
 inline float spectrum_height() { return spectrum_height(1, wave.nf_calc); }
 float direction_sum(const array2<float>& spectrum, int d);  // over the frequencies
+bool seed_if_empty();  // at the frequency from which a wind sea grows; false when there are waves
 void scale_spectrum(float factor);
 
 }  // namespace kor

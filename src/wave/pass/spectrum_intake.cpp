@@ -105,14 +105,6 @@ boundary_point moments(const array2<float>& spectrum) {
     return {.energy = energy, .direction = std::atan2(across, along)};
 }
 
-void seed_if_empty() {
-    if (moments(wave.spec2d).energy >= seed_energy) return;
-    const float limit = wave.wind_speed == 0.0f ? 0.36f : std::min(0.36f, 0.9f * g_wave / wave.wind_speed);
-    int f = 1;
-    while (f < wave.nf_calc && wave.freq_calc(f) <= limit) ++f;
-    wave.spec2d(f, (wave.dir_first + wave.nd_calc) / 2) = seed_energy;
-}
-
 // The points after the first have a say in stamp, wind, peak frequency and water level.
 void take_further_header(const spectrum_record& record) {
     if (record.complete) wave_set_stamp(record.stamp);

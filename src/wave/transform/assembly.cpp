@@ -72,6 +72,7 @@ class row_equations {
                 g_wave / 2 * k / (hyperbolic(smaller(k * h, 10.0f)).cosh_squared() * edges.sigma[m]);
             turning_[m] = (by_current + dc_dh * (s * dhdx - c * dhdy)) * per_bin;
         }
+        if (narrow_fan_) turning_[0] = turning_[march.bins] = 0;
     }
 
     void find_bin_waves(const fan_kinematics& edges, const corner_pair& lower) {
@@ -118,14 +119,22 @@ class row_equations {
 
             const float leaving = outflow + larger(rise_above, 0.0f) + larger(-rise_below, 0.0f) +
                                   larger(turn_upper, 0.0f) + larger(-turn_lower, 0.0f);
-            diagonal[m] = leaving + lateral * ccg_y + 2 * spreading + smoothing + sources_[m];
+            // A gain can exceed all that leaves. So the cell's own waves bring no more than half of what goes
+            // ahead, and those of the upstream column bring the rest.
+            const float own_sources = larger(sources_[m], -outflow / 2);
+            diagonal[m] = leaving + lateral * ccg_y + 2 * spreading + smoothing + own_sources;
             below[m] = (ccg_y / 2 - ccg_below) * lateral - larger(rise_below, 0.0f);
             above[m] = (ccg_y / 2 - ccg_above) * lateral + smaller(rise_above, 0.0f);
             lower_bin[m] = -larger(turn_lower, 0.0f) - spreading;
             upper_bin[m] = smaller(turn_upper, 0.0f) - spreading;
-            rhs[m] = fed * (inflow + smoothing) * act[m];
+            rhs[m] = fed * (inflow + smoothing + own_sources - sources_[m]) * act[m];
         }
-        lower_bin[0] = upper_bin[march.bins - 1] = 0;
+        const int last = march.bins - 1;
+        if (narrow_fan_) {
+            diagonal[0] += lower_bin[0];
+            diagonal[last] += upper_bin[last];
+        }
+        lower_bin[0] = upper_bin[last] = 0;
         if (row_.code == cell_side && !interior) balance_side_inflow(lower, upper, below, above);
     }
 
@@ -148,6 +157,8 @@ class row_equations {
     const frequency_terms& terms_;
     const column_row& row_;
     const int j_, lanes_ = whole_vectors(march.bins);
+    // Its ends lie amid the half plane: what turned or spread out of them would be lost.
+    const bool narrow_fan_ = wave.dir_regrid == seven_directions_kept;
     const float h_ = std::max(row_.cell.depth, wave_dry_depth);
     const cell_corners depth_, u_, v_;
     bin_values turning_, sources_;

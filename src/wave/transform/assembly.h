@@ -3,7 +3,8 @@
 //   d(Cx N)/dx + d(Cy N)/dy + d(Ctheta N)/dtheta = diffraction + (wind - losses + nonlinear transfer) N
 //
 // The upstream column gives the right side; rows are coupled by transport across the march and diffraction,
-// bins by refraction and directional diffusion. All sources enter the diagonal.
+// bins by refraction and directional diffusion. Sources enter the diagonal, but for a gain that is too
+// strong.
 #pragma once
 
 #include "wave/transform/column_geometry.h"

@@ -13,10 +13,11 @@
 namespace kor {
 namespace {
 
-float sum_of_squares_times_6(int n) { return float(n * (n + 1) * (2 * n + 1)); }
+float sum_of_squares_times_6(float n) { return n * (n + 1) * (2 * n + 1); }
 
 // Beside a cell that has land behind it, diffraction needs something to work on in the directions that lead
-// into the shadow (side -1: the lower bins) and, much less, in the others.
+// into the shadow (side -1: the lower bins) and, much less, in the others. Its shares of the peak are those
+// of 35 directions in the half plane; a wider one counts as several of them.
 void seed_shadow(float* act, int side) {
     const int last = march.bins - 1;
     int peak = 0;
@@ -24,17 +25,16 @@ void seed_shadow(float* act, int side) {
         if (act[m] > larger(act[peak], 0.0f)) peak = m;
     if (peak == (side < 0 ? 0 : last)) return;
 
-    const float highest = larger(act[peak], 0.0f);
-    const int peak_bin = wave.dir_first + peak;
-    const float middle_bin = 0.5f * float(wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in);
-    const int shadow_bins = side < 0 ? peak_bin - 1 : last - peak,
-              lit_bins = side < 0 ? last - peak + 1 : peak + 1;
+    constexpr float all = 35;
+    const int directions = wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in;
+    const float width = (all + 1) / float(directions + 1), place = width * float(wave.dir_first + peak);
+    const float highest = larger(act[peak], 0.0f), shadow_bins = side < 0 ? place - 1 : all - place;
     const float shadow = 150 * highest / sum_of_squares_times_6(shadow_bins);
     const float lit =
-        100 * highest / sum_of_squares_times_6(lit_bins) / (std::abs(float(peak_bin) - middle_bin) + 1);
+        100 * highest / sum_of_squares_times_6(all - shadow_bins) / (std::abs(place - all / 2) + 1);
     for (int m = 0; m <= last; ++m) {
-        const int into_shadow = (m - peak) * side;
-        act[m] = larger(act[m], into_shadow > 0 ? float(into_shadow) * shadow : float(1 - into_shadow) * lit);
+        const float into_shadow = width * float((m - peak) * side);
+        act[m] = larger(act[m], into_shadow > 0 ? into_shadow * shadow : (1 - into_shadow) * lit);
     }
 }
 
