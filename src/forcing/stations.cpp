@@ -35,7 +35,7 @@ std::string position_text(const met_station& s) {
     if (s.proj.coordinate_system != system_geographic)
         return "x = " + free_form(s.x) + " m, y = " + free_form(s.y) + " m";
     return free_form(std::abs(s.y)) + (s.y < 0.0f ? " S, " : " N, ") + free_form(std::abs(s.x)) +
-           (s.x < 0.0f ? " W" : " E") + "; cards count longitudes below 180 to the west";
+           (s.x < 0.0f ? " W" : " E") + "; the card LONGITUDE counts to the west below 180";
 }
 
 void place_on_grid(met_station& s) {
