@@ -39,17 +39,46 @@ struct range {
     float limited(float value) const { return std::min(std::max(value, low), high); }
 };
 
+float normal_velocity(int k, int i) { return flow.flux(k, i) / (flow.hk(k, i) * grid.ds(k, i)); }
+
+// Where slope and force change from cell to cell, they don't cancel in each of them, though no water passes
+// the faces. So the velocity of a cell is kept to what its faces carry.
+
 // Keeps the velocity of a rectangular cell within those through its faces. Faces across the other axis count
 // as 0, so the range always holds it.
 void limit_by_faces(int i) {
     range u, v;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
-        const float normal = flow.flux(k, i) / (flow.hk(k, i) * grid.ds(k, i));
+        const float normal = normal_velocity(k, i);
         u.add(grid.fnx(k, i) * normal);
         v.add(grid.fny(k, i) * normal);
     }
     flow.u(i) = u.limited(flow.u(i));
     flow.v(i) = v.limited(flow.v(i));
+}
+
+// Keeps a cell of a mesh to 1.5 times the speed that fits the velocities normal to its faces best, by least
+// squares. The rest is room for sheared currents, in which the faces of neighbours carry by turns more and
+// less than the cells.
+void limit_by_mesh_faces(int i) {
+    float xx = 0.0f, xy = 0.0f, yy = 0.0f, x = 0.0f, y = 0.0f;
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+        const float nx = grid.fnx(k, i), ny = grid.fny(k, i), normal = normal_velocity(k, i);
+        xx += nx * nx;
+        xy += nx * ny;
+        yy += ny * ny;
+        x += nx * normal;
+        y += ny * normal;
+    }
+    // Both times the determinant, which may vanish in a cell without width
+    const float speed = (xx * yy - xy * xy) * std::hypot(flow.u(i), flow.v(i));
+    const float most = 1.5f * std::hypot(yy * x - xy * y, xx * y - xy * x);
+    if (speed <= most) return;
+    flow.u(i) *= most / speed;
+    flow.v(i) *= most / speed;
+}
+
+void set_current_speed(int i) {
     const float current_x = flow.u(i) - flow.us(i), current_y = flow.v(i) - flow.vs(i);
     flow.uv(i) = std::sqrt(current_x * current_x + current_y * current_y);
 }
@@ -72,7 +101,11 @@ void velface_eta() {
             continue;
         }
         flow.eta(i) = flow.p(i) * gravinv;
-        if (rectangular) limit_by_faces(i);
+        if (rectangular)
+            limit_by_faces(i);
+        else
+            limit_by_mesh_faces(i);
+        set_current_speed(i);
     }
     for (const bnd_flux_rec& boundary : bnd.flux) check_discharge(boundary);
 }

@@ -4,12 +4,15 @@
 
 #include "boundary/boundary.h"
 #include "control/control.h"
+#include "coupling/steering.h"
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "flow/friction_formulas.h"
 #include "solvers/solver_def.h"
 #include "state/boundary_state.h"
 #include "state/fric_state.h"
+#include "state/steer_state.h"
+#include "state/wave_forcing.h"
 #include "state/wind_state.h"
 #include "support/allocations.h"
 #include "support/every_grid.h"
@@ -240,6 +243,25 @@ TEST(IrregularMesh, AGivenLevelPushesWithItsWholeForce) {
         ++checked;
     }
     EXPECT_EQ(checked, 8);
+}
+
+// Breakers push the water up the edge of a reef, 1:10 steep, until its level holds them. Were each cell left
+// to its own difference of the two, some would flow at 0.35 m/s.
+TEST(IrregularMesh, TheSlopeOfTheWaterBalancesBreakersInEveryCell) {
+    const auto depth = [](double, double y) { return std::clamp(17.0 - y / 10.0, 2.0, 12.0); };
+    make_irregular_mesh(8, 25, 1, {.depth = depth});
+    flow_run run(60.0f);
+    run.start([](double, double) { return 0.0; });
+    steer_alloc();
+    steer.steer_run_mode = run_steered;
+    for (int i = 1; i <= grid.ncells; ++i)
+        wave_forcing.wavestry(i) = 0.25f * float(std::exp(-std::pow((grid.yrel(i) - 110.0) / 15.0, 2)));
+    run.step(60);
+    double speed = 0.0;
+    for (int i = 1; i <= grid.ncells; ++i) speed = std::max<double>(speed, std::hypot(flow.u(i), flow.v(i)));
+    EXPECT_LT(speed, 0.15);
+    const auto [low, high] = std::minmax_element(&flow.eta(1), &flow.eta(1) + grid.ncells);
+    EXPECT_GT(*high - *low, 0.1);
 }
 
 TEST(CrossShoreBoundary, ForgetsTheNaNOfAFailedStep) {

@@ -61,6 +61,30 @@ TEST_F(StepEnd, VelocitiesStayWithinThoseOfTheFacesAndDryCellsAreStill) {
     EXPECT_EQ(flow.h(dry), 5.0f);
 }
 
+// The same current passes all faces of a mesh.
+TEST(StepEndOnAMesh, CellsFlowAtMostHalfAsFastAgainAsTheirFacesCarry) {
+    make_mesh_grid(6, 5);
+    flow_run run{60.0f};
+    run.start([](double, double) { return 0.0; });
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            flow.flux(k, i) = (0.3f * grid.fnx(k, i) - 0.4f * grid.fny(k, i)) * flow.hk(k, i) * grid.ds(k, i);
+    const struct {
+        float u, v, kept;
+    } cases[] = {{0.42f, -0.56f, 1.0f}, {0.0f, 0.0f, 1.0f}, {1.2f, -1.6f, 0.375f}, {0.8f, 0.6f, 0.75f}};
+    for (const auto& c : cases) {
+        flow.u.fill(c.u);
+        flow.v.fill(c.v);
+        velface_eta();
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if (flow.iwet(i) != 1) continue;
+            EXPECT_NEAR(flow.u(i), c.kept * c.u, 1e-5) << i;
+            EXPECT_NEAR(flow.v(i), c.kept * c.v, 1e-5) << i;
+            EXPECT_NEAR(flow.uv(i), c.kept * std::hypot(c.u, c.v), 1e-5) << i;
+        }
+    }
+}
+
 TEST_F(StepEnd, TheLargestValuesOfWetCellsKeepTheirSigns) {
     flow.p(2) = 1.0f * gravity;
     flow.p(3) = -1.5f * gravity;
