@@ -2,9 +2,22 @@
 // boundaries, and the forces along a boundary.
 #pragma once
 
+#include <optional>
+
 #include "state/boundary_state.h"
 
 namespace kor {
+
+// Along the grid's axes.
+struct grid_vector {
+    float x = 0.0f, y = 0.0f;
+
+    float dot(const grid_vector& other) const { return x * other.x + y * other.y; }
+    friend grid_vector operator+(const grid_vector& a, const grid_vector& b) {
+        return {a.x + b.x, a.y + b.y};
+    }
+    friend grid_vector operator*(float factor, const grid_vector& a) { return {factor * a.x, factor * a.y}; }
+};
 
 // ---- Momentum equations: the terms of one boundary's faces, and the velocities behind them
 
@@ -26,12 +39,13 @@ void bound_p_wse(const bnd_string& boundary, const array1<float>& wse);
 // Waves, wind and atmospheric pressure on cell i per area and density, m2/s2.
 float bound_force_x(int i);
 float bound_force_y(int i);
+grid_vector bound_drive(int i);  // waves and wind alone
 
-// The level that the forces on two cells, added up, keep up over a distance between them, m.
-float setup_over(float distance, float forces, int c1, int c2);
+// By how much the level rises on a way of this length, m, in balance with the forces on cells a and b. Along
+// an open beach waves and wind count only up the beach, the unit vector `up`.
+float setup_over(const grid_vector& way, int a, int b, const std::optional<grid_vector>& up);
 
-// By how much these forces, in balance with the surface slope, raise the level of cell c1 above that of its
-// neighbour c2 along x or y, m.
+// The same from cell c2 to its neighbour c1 along x or y, between walls. No run calls these.
 float bound_setup_dx(int c1, int c2);
 float bound_setup_dy(int c1, int c2);
 
@@ -45,6 +59,9 @@ const array1<float>& imposed_level(bnd_level& boundary);
 void choose_xshore_directions(bnd_xshore_rec& boundary);  // once a step: where water enters and leaves
 void bound_uv_xshore();
 void bound_xshore_wse();
+
+// The unit vector up the beach for a boundary that ends at cross-shore boundaries; none for another one.
+std::optional<grid_vector> up_the_open_beach(const bnd_string& boundary);
 
 // ---- Dummy cells behind the boundaries
 

@@ -22,18 +22,13 @@ bool runs_along_y(const bnd_string& boundary) {
     return grid.face_dir(boundary.faces(m), boundary.cells(m)) % 2 == 0;
 }
 
-// A direction along the grid's axes.
-struct direction {
-    float x, y;
-};
-
-// Up the beach, as the bed of the cells behind the boundary rises. A boundary need not be square to its beach,
-// and the part of a force that points up the beach raises the water but drives no current.
+// Up the beach, as the bed of the cells behind the boundary rises. A boundary need not be square to its
+// beach, and the part of a force that points up the beach raises the water but drives no current.
 //
 // The slopes across the boundary are fitted to those along it: the steep cells of a beach decide, and ripples
 // on a flat bed even out. A bed that rises more across the boundary than along it is the bank of a channel or
 // shoal, which tells nothing of the beach: that counts as square.
-direction up_the_beach(const bnd_xshore_rec& boundary) {
+grid_vector up_the_beach(const bnd_xshore_rec& boundary) {
     const bool along_y = runs_along_y(boundary);
     const auto& slope_along = along_y ? grid.dzby : grid.dzbx;
     const auto& slope_across = along_y ? grid.dzbx : grid.dzby;
@@ -50,16 +45,34 @@ direction up_the_beach(const bnd_xshore_rec& boundary) {
     });
     const float slant = std::abs(common) < along ? common / along : 0.0f;  // a tangent
     const float c = 1.0f / std::hypot(1.0f, slant);
-    return along_y ? direction{slant * c, c} : direction{c, slant * c};
+    return along_y ? grid_vector{slant * c, c} : grid_vector{c, slant * c};
 }
 
-float force_up(const direction& up, int i) { return bound_force_x(i) * up.x + bound_force_y(i) * up.y; }
+// Where a string at sea meets a cross-shore boundary, in the first cell of this or beside it: the place of
+// that end in the string, 0 for none.
+int end_beside(const bnd_string& sea, const bnd_xshore_rec& side) {
+    const int corner = side.cells(1);
+    for (const int j : {1, sea.ncells}) {
+        const int i = sea.cells(j);
+        if (i == corner) return j;
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (grid.cell2cell(k, i) == corner) return j;
+    }
+    return 0;
+}
 
-// The set-up from cell `from` to cell `to`, where the forces are those on cells a and b.
-float setup_up(const direction& up, int to, int from, int a, int b) {
-    const float distance =
-        (grid.xrel(to) - grid.xrel(from)) * up.x + (grid.yrel(to) - grid.yrel(from)) * up.y;
-    return setup_over(distance, force_up(up, a) + force_up(up, b), a, b);
+// By how much the level given at sea is about to rise. Once the equations know the new level, its dummy cells
+// have it. Without this the boundary would hold the tide back in the first iteration, and a long step would
+// not recover from that.
+float coming_rise(const bnd_xshore_rec& side) {
+    float rise = 0.0f;
+    for_each_level_boundary([&](int, bnd_level& sea) {
+        const int j = end_beside(sea, side);
+        if (j == 0) return;
+        const int dummy = grid.cell2cell(sea.faces(j), sea.cells(j));
+        rise = imposed_level(sea)(j) - flow.p(dummy) * gravinv;
+    });
+    return rise;
 }
 
 // Drag coefficient times speed. Without a least speed the first sweep from rest would meet no resistance.
@@ -87,11 +100,11 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
         return float(flow.iwet(neighbour)) * 0.5f * (flow.vis(i) + flow.vis(neighbour)) *
                (flow.h(i) + flow.h(neighbour)) / width(i) / (width(i) + width(neighbour));
     };
-    const direction up = up_the_beach(boundary);
+    const grid_vector up = up_the_beach(boundary);
     for (int pass = 1; pass <= sweeps; ++pass)
         for_each_face(boundary, [&](int j, int i, int, int g) {
-            const float raising = force_up(up, i);
-            float drive = along_y ? bound_force_x(i) - raising * up.x : bound_force_y(i) - raising * up.y;
+            const grid_vector force = bound_drive(i), along_shore = force + -force.dot(up) * up;
+            float drive = along_y ? along_shore.x : along_shore.y;
             float resistance =
                 1e-15f + (along_y ? friction(i, current(j), flow.v(g)) : friction(i, flow.u(g), current(j)));
             for (int n : {j - 1, j + 1}) {
@@ -124,19 +137,38 @@ void bound_uv_xshore() {
 
 void bound_xshore_reset() {
     for (bnd_xshore_rec& boundary : bnd.xshore)
-        for (array1<float>* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v}) values->fill(0.0f);
+        for (array1<float>* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v, &boundary.xs_step})
+            values->fill(0.0f);
+}
+
+std::optional<grid_vector> up_the_open_beach(const bnd_string& boundary) {
+    grid_vector sum;
+    for (const bnd_xshore_rec& side : bnd.xshore)
+        if (end_beside(boundary, side) != 0) {
+            const grid_vector up = up_the_beach(side);
+            sum = sum + (sum.dot(up) < 0.0f ? -1.0f : 1.0f) * up;
+        }
+    const float length = std::hypot(sum.x, sum.y);
+    if (length == 0.0f) return {};
+    return 1.0f / length * sum;
 }
 
 // The set-up along the string, from the level of its first cell, and on to the dummy cells behind it.
 void bound_xshore_wse() {
     for (bnd_xshore_rec& boundary : bnd.xshore) {
-        const direction up = up_the_beach(boundary);
+        const grid_vector up = up_the_beach(boundary);
+        const auto way = [](int from, int to) {
+            return grid_vector{grid.xrel(to) - grid.xrel(from), grid.yrel(to) - grid.yrel(from)};
+        };
         const auto& cells = boundary.cells;
         auto& level = boundary.xs_eta;
-        level(1) = flow.p(cells(1)) * gravinv;
+        level(1) = flow.p(cells(1)) * gravinv + coming_rise(boundary);
         for (int j = 2; j <= boundary.ncells; ++j)
-            level(j) = level(j - 1) + setup_up(up, cells(j), cells(j - 1), cells(j), cells(j - 1));
-        for_each_face(boundary, [&](int j, int i, int, int g) { level(j) += setup_up(up, g, i, i, i); });
+            level(j) = level(j - 1) + setup_over(way(cells(j - 1), cells(j)), cells(j - 1), cells(j), up);
+        for_each_face(boundary, [&](int j, int i, int, int g) {
+            boundary.xs_step(j) = setup_over(way(i, g), i, i, up);
+            level(j) += boundary.xs_step(j);
+        });
     }
 }
 

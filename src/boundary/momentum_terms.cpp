@@ -63,13 +63,14 @@ void close_face(int i, int k, float a) {
 }
 
 // A face behind which the level is given, with the velocity (u, v) in the dummy cell. Only the component
-// through the face is a source; the one along it follows the cell.
-void open_face(int i, int k, int g, face_normal normal, float u, float v) {
+// through the face is a source: the water comes straight in. Beside an open beach it also brings the current
+// along the face that it has in the cell.
+void open_face(int i, int k, int g, face_normal normal, float u, float v, bool open_beach) {
     const float a = upwind_coefficient(i, k);
     flow.u(g) = normal == face_normal::along_y ? carried_out(flow.u, i, g) : u;
     flow.v(g) = normal == face_normal::along_x ? carried_out(flow.v, i, g) : v;
-    if (normal != face_normal::along_y) flow.su(i) += a * flow.u(g);
-    if (normal != face_normal::along_x) flow.sv(i) += a * flow.v(g);
+    if (normal != face_normal::along_y || open_beach) flow.su(i) += a * flow.u(g);
+    if (normal != face_normal::along_x || open_beach) flow.sv(i) += a * flow.v(g);
     close_face(i, k, a);
 }
 
@@ -168,13 +169,15 @@ void bound_uv_flux(const bnd_string& boundary) {
 }
 
 void bound_uv_wse(const bnd_string& boundary) {
+    const bool open_beach = up_the_open_beach(boundary).has_value();
     for_each_face(boundary, [&](int j, int i, int k, int g) {
         const float through = velocity_behind(boundary, j);
-        open_face(i, k, g, normal_of(i, k), grid.fnx(k, i) * through, grid.fny(k, i) * through);
+        open_face(i, k, g, normal_of(i, k), grid.fnx(k, i) * through, grid.fny(k, i) * through, open_beach);
     });
 }
 
 void bound_uv_wse_damp(const bnd_string& boundary) {
+    const bool open_beach = up_the_open_beach(boundary).has_value();
     const bool mesh = grid.grid_type == grid_mesh;
     for_each_face(boundary, [&](int j, int i, int k, int g) {
         const face_normal normal = mesh ? face_normal::oblique : normal_of(i, k);
@@ -184,7 +187,7 @@ void bound_uv_wse_damp(const bnd_string& boundary) {
             if (normal == face_normal::along_x) u = balanced_u(i);
             if (normal == face_normal::along_y) v = balanced_v(i);
         }
-        open_face(i, k, g, normal, u, v);
+        open_face(i, k, g, normal, u, v, open_beach);
     });
 }
 

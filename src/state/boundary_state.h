@@ -132,6 +132,7 @@ struct bnd_mwsevel_rec : bnd_mwse_rec, bnd_velocity {  // 5: the same with veloc
 
 struct bnd_xshore_rec : bnd_string {  // 6: the shore-normal balance of waves, wind and friction
     array1<float> xs_eta, xs_u, xs_v;
+    array1<float> xs_step;             // (j) from the level of the cell up to that behind its face, m
     array1<int> xs_enters, xs_leaves;  // (j) 1: in this step the face has the given current, or level
 };
 

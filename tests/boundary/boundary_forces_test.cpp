@@ -127,7 +127,8 @@ TEST(CrossShore, CurrentsApproachTheBalanceOfForceAndFriction) {
     EXPECT_NEAR(boundary.xs_u(3), balance, 1e-6f);
 }
 
-// The wind blows through the boundary. Only a beach at a slant turns it, not a leaning bed, ripples or a bank.
+// The wind blows through the boundary. Only a beach at a slant turns it, not a leaning bed, ripples or a
+// bank.
 TEST(CrossShore, OnlyTheSlopeOfABeachTakesForceFromTheCurrent) {
     bound_default();
     make_cartesian_grid(4, 11, {.cell_size = 100, .uniform = true});
@@ -151,6 +152,41 @@ TEST(CrossShore, OnlyTheSlopeOfABeachTakesForceFromTheCurrent) {
         const float balance = std::sqrt(c.share * stress / 0.02f);
         for (const float current : boundary.xs_u) EXPECT_NEAR(current, balance, 1e-3f * balance) << c.bed;
     }
+}
+
+// Between cross-shore boundaries the level given at sea leaves the wind along the beach its current.
+TEST(CrossShore, OnlyAirPressureTiltsTheSeaAlongAnOpenBeach) {
+    make_small_coast();
+    fill_basin();
+    blow(1.0f, 5.0f);
+    wind.pres_field_on = true;
+    wind.atm_dpx.alloc(grid.ncells_total, -1.005525f);  // Pa/m: 0.1 mm in 1 m
+    wind.atm_dpy.alloc(grid.ncells_total);
+    auto& sea = on_side(bnd.wse.emplace_back(), side_south);
+    const auto& west = on_side(bnd.xshore.emplace_back(), side_west);
+    on_side(bnd.xshore.emplace_back(), side_east);
+    const auto& level = imposed_level(sea);
+    for (int j = 1; j <= sea.ncells; ++j) EXPECT_NEAR(level(j), 0.01f * float(j - 2), 1e-6f) << j;
+
+    blow(0.0f, 0.0f);
+    timing.flow_iter = 1;
+    bound_uv_xshore();
+    for (const float current : west.xs_u) EXPECT_EQ(current, 0.0f);
+}
+
+// The level at sea is known before the cells have taken it on.
+TEST(CrossShore, LevelsRiseWithTheSea) {
+    make_small_coast();
+    fill_basin();
+    auto& sea = on_side(bnd.wse.emplace_back(), side_south);
+    const auto& west = on_side(bnd.xshore.emplace_back(), side_west);
+    flow.p.fill(0.3f * gravity);
+    sea.wse_now.fill(0.4f);
+    bound_xshore_wse();
+    for (const float level : west.xs_eta) EXPECT_NEAR(level, 0.4f, 1e-6f);
+    for_each_face(sea, [](int, int, int, int dummy) { flow.p(dummy) = 0.4f * gravity; });
+    bound_xshore_wse();
+    for (const float level : west.xs_eta) EXPECT_NEAR(level, 0.3f, 1e-6f);
 }
 
 TEST(CrossShore, LevelsRiseFromTheFirstCellWithTheForceAlongTheBoundary) {

@@ -99,6 +99,20 @@ TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
     expect_current_is_solution("flux", false);
 }
 
+// Elsewhere the water behind a given level comes straight in.
+TEST(MomentumTerms, WaterBringsTheCurrentAlongAnOpenBeach) {
+    make_small_coast();
+    const int i = on_side(bnd.wse.emplace_back(), side_west).cells(2);
+    for (const bool open_beach : {false, true}) {
+        if (open_beach) on_side(bnd.xshore.emplace_back(), side_south);
+        uniform_current();
+        assemble();
+        bound_uv();
+        EXPECT_NEAR(residual(i, flow.v, flow.sv, flow.spv),
+                    open_beach ? 0.0f : -sinks_along_faces(i).v * current_v, 1e-2f);
+    }
+}
+
 // Behind a given level, a face that draws in more than those beside it brings their mean speed: of two on
 // each side, and of all within 50 depths. Slower inflow and water that leaves have the speed of their own
 // face.

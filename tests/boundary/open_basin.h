@@ -53,7 +53,7 @@ Record& on_side(Record& boundary, face_side side) {
     if constexpr (requires { boundary.xs_leaves; })
         for (auto* flags : {&boundary.xs_enters, &boundary.xs_leaves}) flags->alloc(boundary.ncells);
     if constexpr (requires { boundary.xs_eta; })
-        for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v})
+        for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v, &boundary.xs_step})
             values->alloc(boundary.ncells);
     return boundary;
 }

@@ -89,7 +89,7 @@ TEST(PressureTerms, FluxFacesLetNoCorrectionThrough) {
 }
 
 TEST(PressureTerms, CrossShoreLevelsActOnOutflowWithTheWeightOfTheOtherSide) {
-    channel(1.0f, 1.0f);
+    channel(0.2f, 0.2f);
     auto& boundary = on_side(bnd.xshore.emplace_back(), side_south);
     flow.p.fill(0.2f * gravity);
     assemble();

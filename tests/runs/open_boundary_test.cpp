@@ -278,9 +278,14 @@ TEST(OpenBoundaries, TwoLevelsGiveALinearProfile) {
     }
 }
 
-// A beach between two cross-shore boundaries, with the tide or a sloping sea on its southern side. Turned by
-// an angle, it has a wind of 12 m/s straight onto it.
-std::string run_beach(const std::string& sea, bool open_sides, int angle = 0) {
+// A beach between two cross-shore boundaries, with the tide or a sloping sea on its southern side. It may be
+// turned by an angle. The cards can name a wind of 12 m/s straight onto it, and an air pressure that falls by
+// 0.5 hPa per km to the east.
+const std::string onshore_wind = "WIND_SPEED_CURVE speed.xys\nWIND_DIRECTION_CURVE from.xys\n";
+const std::string low_in_the_east =
+    "STRESS_PRESSURE_SINGLE_FILE low.txt\nSTRESS_PRESSURE_GRID_PARAMETERS 2 2 2000 -1000 3000 3000\n";
+
+std::string run_beach(const std::string& sea, bool open_sides, int angle = 0, const std::string& cards = "") {
     const temp_folder folder;
     const double c = std::cos(angle * M_PI / 180.0), s = std::sin(angle * M_PI / 180.0);
     write_cartesian_grid(
@@ -291,6 +296,7 @@ std::string run_beach(const std::string& sea, bool open_sides, int angle = 0) {
     folder.write("speed.xys", "XYS 1 2 \"speed\"\n0 12\n6 12\n");
     const std::string from = std::to_string(180 - angle) + "\n";
     folder.write("from.xys", "XYS 1 2 \"from\"\n0 " + from + "6 " + from);
+    folder.write("low.txt", "0 0 101350\n0 0 101200\n0 0 101350\n0 0 101200\n");
     folder.write("sides.bid",
                  "3 strings\n8 cells\n1 2 3 4 5 6 7 8\n10 cells\n1 9 17 25 33 41 49 57 65 73\n"
                  "10 cells\n8 16 24 32 40 48 56 64 72 80\n");
@@ -298,16 +304,17 @@ std::string run_beach(const std::string& sea, bool open_sides, int angle = 0) {
                     std::string(cartesian) +
                         "HYDRO_TIMESTEP 5 min\nDURATION_RUN 6\nDURATION_RAMP 2 hrs\nWATER_BALANCE ON\n" +
                         boundary("CELLSTRING sides.bid 1", sea) +
-                        (angle != 0 ? "WIND_SPEED_CURVE speed.xys\nWIND_DIRECTION_CURVE from.xys\n" : "") +
                         (open_sides ? "CROSS-SHORE_CELLSTRING sides.bid 2\n"
                                       "CROSS-SHORE_CELLSTRING sides.bid 3\n"
-                                    : ""));
+                                    : "") +
+                        cards);
 }
+
+const std::string tide =
+    wse("WSE_CONSTITUENTS HARMONIC") + "\nHARMONIC_BEGIN\nHARMONIC 30 0.5 0\nHARMONIC_END";
 
 TEST(OpenBoundaries, CrossShoreBoundariesLetTheFlowAlongTheShorePass) {
     // A tide that is the same along the shore does not notice them.
-    const std::string tide =
-        wse("WSE_CONSTITUENTS HARMONIC") + "\nHARMONIC_BEGIN\nHARMONIC 30 0.5 0\nHARMONIC_END";
     const auto closed = step_lines(run_beach(tide, false)), open = step_lines(run_beach(tide, true));
     ASSERT_EQ(open.size(), closed.size());
     for (std::size_t n = 0; n < open.size(); ++n)
@@ -325,10 +332,28 @@ TEST(OpenBoundaries, CrossShoreBoundariesLetTheFlowAlongTheShorePass) {
 // The wind raises the water at the shore, and nothing flows.
 TEST(OpenBoundaries, CrossShoreBoundariesAtASlantToTheBeachMakeNoCurrent) {
     for (const int angle : {20, -10}) {
-        const step_line last = step_lines(run_beach(wse("WSE_CONSTANT 0"), true, angle)).back();
+        const step_line last = step_lines(run_beach(wse("WSE_CONSTANT 0"), true, angle, onshore_wind)).back();
         EXPECT_GT(last.level, 0.003) << angle;
         EXPECT_LT(std::hypot(last.u, last.v), 0.03) << angle;
     }
+}
+
+// The water stands higher where the pressure is low, by 2 mm in 400 m, and nothing flows.
+TEST(OpenBoundaries, AirPressureTiltsTheSeaBesideAnOpenBeach) {
+    for (const int angle : {0, 20}) {
+        const step_line last =
+            step_lines(run_beach(wse("WSE_CONSTANT 0"), true, angle, low_in_the_east)).back();
+        EXPECT_NEAR(last.level, 0.002, 5e-4) << angle;
+        EXPECT_LT(std::hypot(last.u, last.v), 0.005) << angle;
+    }
+}
+
+// Also in steps in which it rises by more than 0.1 m
+TEST(OpenBoundaries, TheTidePassesACrossShoreBoundaryAtASlantToTheBeach) {
+    const std::string console = run_beach(tide, true, 20, "HYDRO_TIMESTEP 30 min\n");
+    EXPECT_EQ(step_lines(console).size(), 12u);  // without a reduced time step
+    const volume_balance balance = last_volume_balance(console);
+    EXPECT_NEAR(balance.gained + balance.out, 0.0, 100.0);
 }
 
 // Along a channel, with a velocity across it where the water comes in

@@ -122,7 +122,8 @@ void bound_setup(bnd_xshore_rec& boundary) {
         std::reverse(boundary.cells.begin(), boundary.cells.end());
         std::reverse(boundary.faces.begin(), boundary.faces.end());
     }
-    for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v}) values->alloc(boundary.ncells);
+    for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v, &boundary.xs_step})
+        values->alloc(boundary.ncells);
     boundary.xs_enters.alloc(boundary.ncells);
     boundary.xs_leaves.alloc(boundary.ncells);
 }
