@@ -153,7 +153,9 @@ struct sed_state {
     float reduced_gravity = 0.0f;  // (grain density / water density - 1) g, m/s2
     float dstar_factor = 0.0f;     // dimensionless grain size over diameter, 1/m
 
-    // When the bed changes
+    // When the bed changes. It may also differ from the grid file's without sediment transport, once it has
+    // been read from a saved state.
+    bool bed_may_differ_from_grid() const { return !zb0.empty(); }
     float morph_accel_factor = 1.0f;
     bool morph_during_ramp = false;  // as on its card
     float morph_start_time = 0.0f;   // h
@@ -269,7 +271,7 @@ struct sed_state {
     cell_array<float> sed_qtx, sed_qty;  // total transport, kg/m/s
     cell_array<float> conc_res;          // residual of the last concentration equation
     cell_array<float> dzb;               // bed change of the step, m, positive for deposition
-    cell_array<float> zb1, zb0;          // bed elevation at the start of the step and of the run, m
+    cell_array<float> zb1, zb0;          // bed elevation at the start of the step and in the grid file, m
     cell_array<float> zb_remainder;      // bed change that is still too small to show in zb, m
     cell_array<float> h2;      // the depth that held Ctk2, m; the flow changes its own where cells fall dry
     cell_array<float> alphat;  // total-load adaptation coefficient; 0 in the equilibrium model

@@ -183,6 +183,22 @@ TEST_F(HotStart, AMeshKeepsTheValuesOfItsCells) {
     for (int i = 1; i <= grid.ncells; ++i) EXPECT_NEAR(grid.zb(i), bed(i) - 1.0f, 1e-5) << i;
 }
 
+TEST_F(HotStart, WithoutSandOnlyABedThatWasReadIsSaved) {
+    sed = {};
+    hotstart_write_now();
+    EXPECT_FALSE(datasets("Hot_Start.h5", "Datasets").contains("Depth"));  // a changed grid still counts
+    make_sediment(1, 1);
+    grid.zb(1) = -4.0f;
+    hotstart_write_now();
+    for (int run = 1; run <= 2; ++run) {
+        make_flow();
+        sed = {};
+        EXPECT_FALSE(has(console_of(ic_read), "WARNING"));
+        EXPECT_EQ(grid.zb(1), -4.0f) << run;
+        hotstart_write_now();
+    }
+}
+
 TEST_F(HotStart, OtherSizeClassesAreRefused) {
     const auto message = [&](int classes) {
         make_sediment(classes, 2);

@@ -123,6 +123,35 @@ TEST(HotStartRun, CarriesOnBedSandSaltAndWind) {
     }
 }
 
+TEST(HotStartRun, CarriesOnFrictionUnderConstantWaves) {
+    const interrupted_pair runs(channel_grids()[0],
+                                "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n"
+                                "CONSTANT_WAVE_HEIGHT 1 m\nCONSTANT_WAVE_PERIOD 8\n");
+    runs.run();
+    EXPECT_LT(runs.difference("vel", "Current_Velocity"), 1e-4);
+}
+
+// The river has deepened its bed. Then the run goes on with sand or without it, and once more from the state
+// that either has saved.
+TEST(HotStartRun, TheBedCountsWithoutSandToo) {
+    const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n",
+                      keep = going_on + std::string("MORPH_START_TIME 10 hrs\n");
+    for (const int kind : {0, 2}) {
+        std::vector<std::vector<double>> currents;
+        for (const bool with_sand : {true, false}) {
+            const estuary river(channel_grids()[kind]);
+            river.finish(1.5, sand + "MORPH_ACCEL_FACTOR 100\nHOT_START_TIME 1.5\n");
+            const std::string cards = with_sand ? sand + keep : going_on;
+            river.finish(2.1, cards + "HOT_START_TIME 2.1\n");
+            river.finish(3.0, cards);
+            currents.push_back(river.values("vel", "Current_Velocity/Values"));
+        }
+        ASSERT_EQ(currents[0].size(), currents[1].size());
+        for (std::size_t n = 0; n < currents[0].size(); ++n)
+            ASSERT_NEAR(currents[1][n], currents[0][n], 1e-3) << n;
+    }
+}
+
 TEST(HotStartRun, LeavesClosedStatisticsAndSamplesTheRestOfOpenOnes) {
     const interrupted_pair runs(channel_grids()[0],
                                 "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n"

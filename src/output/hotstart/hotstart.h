@@ -70,7 +70,8 @@ class saved_state {
 };
 
 void hotstart_read();                            // from a data file
-void hotstart_read_sediment(saved_state& file);  // its bed and concentrations
+void hotstart_read_bed(saved_state& file);       // with or without sediment transport
+void hotstart_read_sediment(saved_state& file);  // its composition and concentrations
 void ic_read_ascii();                            // from a text file
 
 // A data file to which a hot start adds its results is no input if it holds those of an earlier run, or the

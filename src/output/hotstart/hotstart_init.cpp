@@ -144,6 +144,7 @@ void hotstart_init() {
     settle_cells();
     settle_open_boundaries();
     flow_update();
+    const_wave_update();  // friction and capacity need the waves of the depths that were read
     if (hotstart.conc_to_equilibrium) set_equilibrium_concentrations();
     if (sed.calc_sedtrans) sed_total();  // for an output before the first step
     start_boundaries();

@@ -94,6 +94,7 @@ void hotstart_read() {
     read_velocity(file);
     read_wet_cells(file);
     read_face_fluxes(file);
+    hotstart_read_bed(file);
     if (sed.calc_sedtrans) hotstart_read_sediment(file);
     if (salinity.calc_salinity) read_salinity(file);
 }

@@ -22,7 +22,7 @@ namespace kor {
 namespace {
 
 dataset_table sediment_state() {
-    dataset_table table = {{always, "Depth", "m", all_cells, {scaled(-1.0f, grid.zb)}}};
+    dataset_table table;
     const bool one_class = sed.nsed == 1;
     for (int k = 1; k <= sed.nsed; ++k)
         table.push_back({always,
@@ -47,6 +47,8 @@ dataset_table model_state() {
         {always, "Water_Elevation", "m", all_cells, {flow.eta}},
         {always, "Current_Velocity", "m/s", all_cells, {flow.u, flow.v}},
     };
+    // A state without a bed lets the next run take a changed grid.
+    table.push_back({sed.bed_may_differ_from_grid(), "Depth", "m", all_cells, {scaled(-1.0f, grid.zb)}});
     if (sed.calc_sedtrans) append(table, sediment_state());
     table.push_back({salinity.calc_salinity, "Salinity", "ppt", all_cells, {salinity.sal}});
     return table;

@@ -52,21 +52,10 @@ void restore_relief(cell_array<float>& depth) {
     const cell_array<float> rounded_bed = rounded_by_nodes(grid.zb);
     for (int i = 1; i <= grid.ncells; ++i) {
         const float change = -depth(i) - rounded_bed(i);
-        const float lowest = std::min(sed.hardbottom_elev(i), grid.zb(i));  // scour beside it has spread
+        const float rock = sed.calc_sedtrans ? sed.hardbottom_elev(i) : no_hardbottom;
+        const float lowest = std::min(rock, grid.zb(i));  // scour beside it has spread
         depth(i) = -std::max(grid.zb(i) + change, lowest);
     }
-}
-
-void read_bed(saved_state& file) {
-    cell_array<float> depth(grid.ncells_total);
-    if (!file.read("Depth", depth, saved_state::no_gaps))
-        return diag_print_warning("Unable to find depths", "   Using grid depths as depths");
-    diag_print_message("Read initial water depths: " + file.path());
-    // The pressure tells a saved state. Prepared depths are the nodes' own, as those of the mesh file are.
-    if (file.is_rounded() && hotstart.pres_read) restore_relief(depth);
-    extend_to_ghosts(depth);
-    for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
-    sed.zb1 = grid.zb;
 }
 
 // ---- Layers
@@ -181,9 +170,23 @@ void read_load_correction(saved_state& file) {
 
 }  // namespace
 
+void hotstart_read_bed(saved_state& file) {
+    cell_array<float> depth(grid.ncells_total);
+    if (!file.read("Depth", depth, saved_state::no_gaps)) {
+        if (sed.calc_sedtrans) diag_print_warning("Unable to find depths", "   Using grid depths as depths");
+        return;
+    }
+    diag_print_message("Read initial water depths: " + file.path());
+    // The pressure tells a saved state. Prepared depths are the nodes' own, as those of the mesh file are.
+    if (file.is_rounded() && hotstart.pres_read) restore_relief(depth);
+    extend_to_ghosts(depth);
+    sed.zb0 = grid.zb;
+    for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
+    if (sed.calc_sedtrans) sed.zb1 = grid.zb;
+}
+
 void hotstart_read_sediment(saved_state& file) {
     check_size_classes(file);
-    read_bed(file);
     read_load_correction(file);
     if (sed.nsed == 1) return read_single_concentration(file);
     read_thicknesses(file);
