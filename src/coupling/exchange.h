@@ -44,7 +44,7 @@ void read_due_wave_records();    // on until the later one lies ahead of the clo
 // ---- Single fields
 
 // What a target beyond the other grid takes from its nearest cell there
-enum extrapolation { beyond_unchanged = 0, beyond_fading = 1, beyond_fading_to_own = 2, beyond_nearest = 3 };
+enum extrapolation { beyond_unchanged = 0, beyond_fading = 1, beyond_nearest = 3 };
 
 // From the wet flow cells; no_value where all of a wave cell's are dry. Only beyond_nearest reaches past a
 // wall.

@@ -27,12 +27,17 @@ struct exchange_state : wave_frame {
     array1<float> wdxp, wdyp;  // from its centre to the next (the last repeats the one before), m
 
     // For the wave model
-    array2<float> wg_depth_start;              // still-water depth, m
-    array2<float> wg_depth_bedref;             // that at set-up, where the bed follows the flow model's
-    array2<int> wg_flow_cell;                  // there: the flow cell that holds its centre, 0 for none
-    array2<float> wg_wse;                      // water level, m
-    array2<float> wg_u, wg_v;                  // current, m/s
-    array2<float> wg_depth;                    // total depth, m; 1e-5 on dry cells
+    array2<float> wg_depth_start;   // still-water depth, m
+    array2<float> wg_depth_bedref;  // that at set-up, where the bed follows the flow model's
+    // There: the flow cells at the centre of wave cell (i, j), several if it lies on their edges: their
+    // number in (0, i, j), then the cells. Beyond an open boundary the nearest ones, with the number negated;
+    // behind a wall none.
+    array3<int> wg_bed_cells;
+    cell_array<float>
+        bed_offset;            // and of each flow cell, how much deeper it lies than the depth file there, m
+    array2<float> wg_wse;      // water level, m
+    array2<float> wg_u, wg_v;  // current, m/s
+    array2<float> wg_depth;    // total depth, m; 1e-5 on dry cells
     cell_array<float> flow_work1, flow_work2;  // flow-grid fields on their way there
 
     // From the wave model, with the units of interpolated_waves

@@ -1,5 +1,7 @@
 // Before a wave run: the flow's bed, water level and current go onto the wave grid, each by its steering
 // method, and from there into the wave model. Cells that the flow has left dry are land for that run.
+#include <cstdlib>
+
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/vector_field.h"
@@ -26,38 +28,69 @@ void fill_flow_field(cell_array<float>& field, Value value) {
 
 bool is_own_land(int i, int j) { return exchange.wg_depth_bedref(i, j) < flow.drying_depth; }
 
-bool is_in_dry_cell(int i, int j) {
-    const int c = exchange.wg_flow_cell(i, j);
-    return c > 0 && flow.iwet(c) == 0;
+bool is_beyond_flow_grid(int i, int j) { return exchange.wg_bed_cells(0, i, j) <= 0; }
+
+// Of the flow cells at a wave cell that count; no_value without any.
+template <class Counts>
+float mean_at(int i, int j, const cell_array<float>& flow_field, Counts counts) {
+    const array3<int>& cells = exchange.wg_bed_cells;
+    float sum = 0.0f;
+    int n = 0;
+    for (int k = 1; k <= std::abs(cells(0, i, j)); ++k) {
+        if (!counts(cells(k, i, j))) continue;
+        sum += flow_field(cells(k, i, j));
+        ++n;
+    }
+    return n > 0 ? sum / float(n) : no_value;
 }
 
-// Dry flow cells, and those beside a wall, where nothing is interpolated, give their own change. Land that
-// the flow grid leaves out has none.
+bool is_any(int) { return true; }
+bool is_dry(int c) { return flow.iwet(c) == 0; }
+bool is_wet(int c) { return flow.iwet(c) == 1; }
+
+// Beyond the flow grid and beside its edges nothing is interpolated: the flow cells there give their change
+// as it is. So do dry ones, and land between a dry one and a wet one goes with the dry one.
+float find_rise(int i, int j, const cell_array<float>& rise, float interpolated) {
+    if (exchange.wg_bed_cells(0, i, j) == 0) return 0.0f;
+    if (is_beyond_flow_grid(i, j)) return mean_at(i, j, rise, is_any);
+    const float of_dry = mean_at(i, j, rise, is_dry), of_wet = mean_at(i, j, rise, is_wet);
+    if (of_wet == no_value || (of_dry != no_value && is_own_land(i, j))) return of_dry;
+    return interpolated == no_value ? of_wet : interpolated;
+}
+
 void add_bed_change() {
     exchange_state& x = exchange;
     array2<float> rise(x.WNI, x.WNJ, no_value);
     fill_flow_field(x.flow_work1, [](int i) { return grid.zb(i) - sed.zb0(i); });
-    steer_scal_flow2wave(x.flow_work1, rise, beyond_fading);
+    steer_scal_flow2wave(x.flow_work1, rise, beyond_unchanged);
     for_each_wave_cell([&](int i, int j) {
-        const int c = x.wg_flow_cell(i, j);
-        if (c > 0 && (rise(i, j) == no_value || is_in_dry_cell(i, j))) rise(i, j) = x.flow_work1(c);
-        if (c == 0 && (rise(i, j) == no_value || is_own_land(i, j))) rise(i, j) = 0.0f;
-        x.wg_depth_start(i, j) = x.wg_depth_bedref(i, j) - rise(i, j);
+        x.wg_depth_start(i, j) = x.wg_depth_bedref(i, j) - find_rise(i, j, x.flow_work1, rise(i, j));
     });
 }
 
-// A wall or an island as narrow as the cells would sink into the water beside it, from which the bed is
-// interpolated. Weirs, mounds and what the flow grid leaves out have no top in the flow's bed at all. So land
-// of the depth file keeps its height, less what has been eroded, and elsewhere a dry flow cell has its own
-// bed.
+bool lies_among_wet_cells(int i, int j) {
+    const exchange_state& x = exchange;
+    float share = 0.0f;
+    for (int k = 1; k <= x.f2w_idx(0, i, j); ++k)
+        if (is_wet(x.f2w_idx(k, i, j))) share += x.f2w_wts(k, i, j);
+    return share > 0.999f;
+}
+
+// The flow's bed counts between wet cells. Elsewhere, at the water's edge, beside walls and beyond the flow
+// grid, the depth file knows it better. But a dry cell keeps its own height, lest a breakwater of one cell
+// sink into the water beside it: the depth file only gives the slope within the cell. Land of the depth file
+// is never touched: weirs, mounds and what the flow grid leaves out have no top in the flow's bed.
 void take_flow_bed() {
     exchange_state& x = exchange;
-    array2<float> depth = x.wg_depth_start;
+    array2<float> depth(x.WNI, x.WNJ);
     fill_flow_field(x.flow_work1, [](int i) { return -grid.zb(i); });
-    steer_scal_flow2wave(x.flow_work1, depth, beyond_fading_to_own);
+    steer_scal_flow2wave(x.flow_work1, depth, beyond_unchanged);
     for_each_wave_cell([&](int i, int j) {
-        if (is_own_land(i, j)) return;
-        x.wg_depth_start(i, j) = is_in_dry_cell(i, j) ? x.flow_work1(x.wg_flow_cell(i, j)) : depth(i, j);
+        if (is_own_land(i, j) || is_beyond_flow_grid(i, j)) return;
+        if (mean_at(i, j, x.flow_work1, is_wet) == no_value)
+            x.wg_depth_start(i, j) += mean_at(i, j, x.bed_offset, is_any);
+        else if (lies_among_wet_cells(i, j))
+            x.wg_depth_start(i, j) = depth(i, j);
     });
 }
 

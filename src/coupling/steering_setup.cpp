@@ -48,12 +48,37 @@ void steer_alloc_wave2() {
 void keep_reference_bed() {
     exchange_state& x = exchange;
     x.wg_depth_bedref = x.wg_depth_start;
-    x.wg_flow_cell.alloc(x.WNI, x.WNJ);
+    x.wg_bed_cells.alloc_range(0, grid.nnodecells_max, 1, x.WNI, 1, x.WNJ);
     const cell_outlines flow_cells(grid);
+    const std::vector<bool> is_open = cells_on_strings(grid, bnd.cellstrings);
     const local_frame frame(x.wave_x0, x.wave_y0, x.wave_angle);
     for_each_wave_cell([&](int i, int j) {
-        x.wg_flow_cell(i, j) = flow_cells.cell_at(frame.to_map({x.wx(i), x.wy(j)}));
+        const plane_point centre = frame.to_map({x.wx(i), x.wy(j)});
+        const std::vector<int> cells = flow_cells.nearest_cells(centre);
+        const int count = std::min(int(cells.size()), grid.nnodecells_max);
+        const bool inside = flow_cells.cell_at(centre) > 0;
+        if (!inside && std::none_of(cells.begin(), cells.end(), [&](int c) { return is_open[c]; })) return;
+        x.wg_bed_cells(0, i, j) = inside ? count : -count;
+        std::copy_n(cells.begin(), count, &x.wg_bed_cells(1, i, j));
     });
+}
+
+// Against the mean of the wave cells in it.
+void compare_beds() {
+    exchange_state& x = exchange;
+    cell_array<float> sum(grid.ncells_total), weight(grid.ncells_total);
+    for (int j = 1; j <= x.WNJ; ++j) {
+        for (int i = 1; i <= x.WNI; ++i) {
+            const int count = x.wg_bed_cells(0, i, j);
+            for (int k = 1; k <= count; ++k) {
+                sum(x.wg_bed_cells(k, i, j)) += x.wg_depth_bedref(i, j) / float(count);
+                weight(x.wg_bed_cells(k, i, j)) += 1.0f / float(count);
+            }
+        }
+    }
+    x.bed_offset.alloc(grid.ncells_total);
+    for (int c = 1; c <= grid.ncells; ++c)
+        if (weight(c) > 0.0f) x.bed_offset(c) = -sed.zb0(c) - sum(c) / weight(c);
 }
 
 void set_spacings(const array1<float>& centres, const array1<float>& widths, array1<float>& span,
@@ -109,10 +134,11 @@ void steer_init() {
     for_each_wave_cell([&](int i, int j) { x.wg_depth_start(i, j) = wave.depth_base(i, j); });
     x.wg_depth = x.wg_depth_start;
 
-    // Only sediment transport moves the bed.
     if (steer.flow_to_wave_depth < 0) steer.flow_to_wave_depth = bed_of_flow;
-    if (!sed.calc_sedtrans) steer.flow_to_wave_depth = bed_of_wave_grid;
-    if (steer.flow_to_wave_depth != bed_of_wave_grid) keep_reference_bed();
+    if (!sed.bed_may_differ_from_grid()) steer.flow_to_wave_depth = bed_of_wave_grid;
+    if (steer.flow_to_wave_depth == bed_of_wave_grid) return;
+    keep_reference_bed();
+    compare_beds();
 }
 
 void check_wave_grid_place() {

@@ -25,6 +25,13 @@ struct TurnedGrids : every_grid_test, two_grids {
                        .angle = place.angle + 30.0});
         couple();
     }
+    static bnd_cellstring_rec all_cells() {
+        bnd_cellstring_rec string;
+        string.ncells = grid.ncells;
+        string.cells.alloc(grid.ncells);
+        std::iota(string.cells.begin(), string.cells.end(), 1);
+        return string;
+    }
     // Of the axes along which the flow has its vectors
     double flow_angle() const { return GetParam() == grid_mesh ? 0.0 : place.angle; }
 
@@ -63,15 +70,43 @@ TEST_P(TurnedGrids, TheSeaGoesOnAroundTheFlowGrid) {
     for (const float level : wave.level_base) ASSERT_NEAR(level, 0.4f, 1e-6f);
 }
 
+// The flow grid is a square of 180 m, and 5 m deep; the depth file has 8 m around it. The bed sinks, ever
+// more along x.
+TEST_P(TurnedGrids, TheBedBeyondOpenBoundariesSinksWithTheNearestFlowCell) {
+    sed.calc_sedtrans = true;
+    sed.zb0 = grid.zb;
+    bnd.cellstrings = {all_cells()};
+    couple_turned(40, 40, 20.0, -180.0);
+    const local_frame wave_axes(20.0, -180.0, 30.0), on_map(place.x0, place.y0, place.angle),
+        flow_axes(grid.grid_x0, grid.grid_y0, grid.grid_angle);
+    const auto place_of = [&](int i, int j) { return wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0}); };
+    const auto outside = [](plane_point p) {
+        return std::max(std::abs(p.x - 90.0), std::abs(p.y - 90.0)) - 90.0;
+    };
+    for (int j = 1; j <= wave.nj; ++j)
+        for (int i = 1; i <= wave.ni; ++i)
+            if (outside(place_of(i, j)) > 0.0) wave.depth_base(i, j) = 8.0f;
+    couple();
+    bnd.cellstrings.clear();
+    const auto eroded = [](double x) { return float(std::clamp(x, 5.0, 175.0) / 60.0); };
+    for (int c = 1; c <= grid.ncells; ++c)
+        grid.zb(c) -= eroded(on_map.from_map(flow_axes.to_map({grid.x(c), grid.y(c)})).x);
+    setwave();
+    for (int j = 1; j <= wave.nj; ++j) {
+        for (int i = 1; i <= wave.ni; ++i) {
+            const plane_point p = place_of(i, j);
+            if (std::abs(outside(p)) < 0.5) continue;
+            const float depth = outside(p) > 0.0 ? 8.0f : 5.0f;
+            ASSERT_NEAR(wave.depth_base(i, j), depth + eroded(p.x), 0.1) << i << " " << j;
+        }
+    }
+}
+
 // Waves come in from still water: beyond open boundaries of the flow grid's square of 180 m, the current
 // along a march fades within the extrapolation distance. Beyond walls it stays.
 TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
     for (const bool open : {true, false}) {
-        bnd_cellstring_rec all_cells;
-        all_cells.ncells = open ? grid.ncells : 0;
-        all_cells.cells.alloc(grid.ncells);
-        std::iota(all_cells.cells.begin(), all_cells.cells.end(), 1);
-        bnd.cellstrings = {all_cells};
+        if (open) bnd.cellstrings = {all_cells()};
         couple_turned(40, 40, 20.0, -180.0);
         bnd.cellstrings.clear();
         const local_frame wave_axes(20.0, -180.0, 30.0), turn(0.0, 0.0, 30.0);
@@ -129,6 +164,33 @@ TEST_P(TurnedGrids, LandOfTheDepthFileKeepsItsHeight) {
             }
         }
         EXPECT_GT(*std::min_element(count, count + 3), 20);
+    }
+}
+
+// Two mirrored beaches on both sides of an island, with their shorelines in the middle of wave cells that are
+// twice as wide as the flow's.
+struct MirroredBeaches : every_grid_test, two_grids {};
+INSTANTIATE_TEST_SUITE_P(Grids, MirroredBeaches, every_grid_kind(), grid_kind_name);
+
+TEST_P(MirroredBeaches, HaveTheDepthFilesBedAtTheWatersEdge) {
+    const auto depth = [](double x) { return (std::abs(x - 80.0) - 48.0) / 5.0; };
+    make_grid(16, 16, {.depth = [&](double x, double) { return depth(x); }, .uniform = true});
+    start_flow();
+    for (int c = 1; c <= grid.ncells; ++c) flow.iwet(c) = grid.zb(c) < 0.0f;
+    sed.calc_sedtrans = true;
+    sed.zb0 = grid.zb;
+    lay_wave_grid({.ni = 8, .nj = 8, .cell_size = 20.0f});
+    for (int j = 1; j <= 8; ++j)
+        for (int i = 1; i <= 8; ++i) wave.depth_base(i, j) = float(depth(20.0 * i - 10.0));
+    couple();
+    for (const float eroded : {0.0f, 0.5f}) {
+        for (int c = 1; c <= grid.ncells_total; ++c) grid.zb(c) = sed.zb0(c) - eroded * float(flow.iwet(c));
+        setwave();
+        for (int j = 2; j <= 7; ++j)
+            for (int i = 1; i <= 8; ++i)
+                ASSERT_NEAR(exchange.wg_depth_start(i, j),
+                            depth(20.0 * i - 10.0) + (i <= 2 || i >= 7 ? eroded : 0.0f), 1e-4)
+                    << i << " " << j;
     }
 }
 

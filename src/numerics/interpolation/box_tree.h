@@ -80,6 +80,13 @@ class box_tree {
         return found;
     }
 
+    // Every number whose box comes as near as distance to (x, y), in no order.
+    template <class Take>
+    void within(double x, double y, double distance, Take take) const {
+        visit([](const plane_box&, int lowest) { return lowest; },
+              [&](const plane_box& box, int) { return box.distance2(x, y) <= distance * distance; }, take);
+    }
+
   private:
     // A node holds the boxes order_[begin..end); its first child follows it, its second stands at second.
     struct node {

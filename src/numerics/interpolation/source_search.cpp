@@ -115,13 +115,33 @@ int cell_outlines::cell_at(plane_point on_map) const {
 
 plane_point cell_outlines::way_out_to(plane_point on_map) const {
     constexpr double endless = std::numeric_limits<double>::infinity();
-    if (cell_at(on_map) > 0) return {};
-    const auto way_from = [&](int i) { return on_map - geom_nearest_on_edges(on_map, corners(i)); };
-    const int nearest = tree_.nearest(on_map.x, on_map.y, [&](int i) {
-        const plane_point way = way_from(i);
+    const int nearest = nearest_cell(on_map);
+    return nearest > 0 ? way_from(nearest, on_map) : plane_point{endless, endless};
+}
+
+std::vector<int> cell_outlines::nearest_cells(plane_point on_map) const {
+    std::vector<int> found;
+    const int nearest = nearest_cell(on_map);
+    if (nearest == 0) return found;
+    const double reach = length(way_from(nearest, on_map)) + 0.05 * std::sqrt(grid_.areap(nearest));
+    tree_.within(on_map.x, on_map.y, reach, [&](int i) {
+        if (length(way_from(i, on_map)) <= reach) found.push_back(i);
+    });
+    std::sort(found.begin(), found.end());
+    return found;
+}
+
+int cell_outlines::nearest_cell(plane_point on_map) const {
+    return tree_.nearest(on_map.x, on_map.y, [&](int i) {
+        const plane_point way = way_from(i, on_map);
         return dot(way, way);
     });
-    return nearest > 0 ? way_from(nearest) : plane_point{endless, endless};
+}
+
+plane_point cell_outlines::way_from(int i, plane_point on_map) const {
+    const std::vector<plane_point> outline = corners(i);
+    if (geom_point_in_polygon(on_map, outline)) return {};
+    return on_map - geom_nearest_on_edges(on_map, outline);
 }
 
 std::vector<plane_point> cell_outlines::corners(int i) const {

@@ -85,9 +85,14 @@ class cell_outlines {
     int cell_at(plane_point on_map) const;  // 0 outside
     // From the nearest point of the area to a place; zero inside, and endless without an area.
     plane_point way_out_to(plane_point on_map) const;
+    // The cell that holds a place, or else the nearest; more than one where they are equally near but for a
+    // twentieth of their width, as on an edge between them. In the order of their numbers.
+    std::vector<int> nearest_cells(plane_point on_map) const;
 
   private:
-    std::vector<plane_point> corners(int i) const;  // in map coordinates
+    int nearest_cell(plane_point on_map) const;
+    plane_point way_from(int i, plane_point on_map) const;  // zero inside
+    std::vector<plane_point> corners(int i) const;          // in map coordinates
 
     const grid_def& grid_;
     box_tree tree_;

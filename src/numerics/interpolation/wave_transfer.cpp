@@ -13,7 +13,7 @@ float extrapolated(int extrap_mode, float weight, float value, float old_value) 
     switch (extrap_mode) {
         case 1:
             return weight * value;
-        case 2:
+        case 2:  // No run calls for this one.
             return (1.0f - weight) * old_value + weight * value;
         case 3:
             return value;
