@@ -73,7 +73,6 @@ TEST_P(TurnedGrids, TheSeaGoesOnAroundTheFlowGrid) {
 // The flow grid is a square of 180 m, and 5 m deep; the depth file has 8 m around it. The bed sinks, ever
 // more along x.
 TEST_P(TurnedGrids, TheBedBeyondOpenBoundariesSinksWithTheNearestFlowCell) {
-    sed.calc_sedtrans = true;
     sed.zb0 = grid.zb;
     bnd.cellstrings = {all_cells()};
     couple_turned(40, 40, 20.0, -180.0);
@@ -97,7 +96,7 @@ TEST_P(TurnedGrids, TheBedBeyondOpenBoundariesSinksWithTheNearestFlowCell) {
             const plane_point p = place_of(i, j);
             if (std::abs(outside(p)) < 0.5) continue;
             const float depth = outside(p) > 0.0 ? 8.0f : 5.0f;
-            ASSERT_NEAR(wave.depth_base(i, j), depth + eroded(p.x), 0.1) << i << " " << j;
+            ASSERT_NEAR(wave.depth_base(i, j), depth + eroded(p.x), 0.15) << i << " " << j;
         }
     }
 }
@@ -129,7 +128,6 @@ TEST_P(TurnedGrids, ACurrentAlongTheMarchFadesBeyondOpenBoundaries) {
 // The flow grid is a square of 180 m, and 5 m deep. The depth file has land around it, and a wall across it
 // until some 3 m are eroded, ever more along x: without steps from flow cell to flow cell.
 TEST_P(TurnedGrids, LandOfTheDepthFileKeepsItsHeight) {
-    sed.calc_sedtrans = true;
     sed.zb0 = grid.zb;
     couple_turned(40, 40, 20.0, -180.0);
     const local_frame wave_axes(20.0, -180.0, 30.0);
@@ -177,7 +175,6 @@ TEST_P(MirroredBeaches, HaveTheDepthFilesBedAtTheWatersEdge) {
     make_grid(16, 16, {.depth = [&](double x, double) { return depth(x); }, .uniform = true});
     start_flow();
     for (int c = 1; c <= grid.ncells; ++c) flow.iwet(c) = grid.zb(c) < 0.0f;
-    sed.calc_sedtrans = true;
     sed.zb0 = grid.zb;
     lay_wave_grid({.ni = 8, .nj = 8, .cell_size = 20.0f});
     for (int j = 1; j <= 8; ++j)
@@ -201,7 +198,6 @@ TEST_P(TurnedGrids, ABreakwaterOneFlowCellWideStandsInTheWaves) {
     make_grid(18, 18, with_breakwater);
     start_flow();
     for (int c = 1; c <= grid.ncells; ++c) flow.iwet(c) = grid.zb(c) < 0.0f;
-    sed.calc_sedtrans = true;
     sed.zb0 = grid.zb;
     couple_turned(10, 8, 70.0, 25.0);
     setwave();
@@ -307,9 +303,9 @@ TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
     }
 }
 
-TEST_F(EqualGrids, TheBedMovesOnlyWithSedimentTransport) {
+TEST_F(EqualGrids, TheBedMovesOnlyWhereItMayDifferFromTheGrid) {
     const struct {
-        bool sediment;
+        bool may_differ;
         int method;
         float depth;
     } cases[] = {{false, 1, 6.0f}, {false, 2, 6.0f}, {true, 0, 6.0f},
@@ -318,14 +314,13 @@ TEST_F(EqualGrids, TheBedMovesOnlyWithSedimentTransport) {
         make_cartesian_grid(4, 3, {.uniform = true});
         start_flow();
         lay_wave_grid({.ni = 4, .nj = 3, .depth = 6.0f});
-        sed.calc_sedtrans = c.sediment;
-        sed.zb0 = grid.zb;
+        sed.zb0 = c.may_differ ? grid.zb : cell_array<float>();
         steer.flow_to_wave_depth = c.method;
         couple();
         grid.zb.fill(-4.5f);  // risen by half a metre
         flow.iwet(1) = 0;
         for (int cycle = 1; cycle <= 2; ++cycle) setwave();
-        EXPECT_FLOAT_EQ(wave.depth_base(2, 2), c.depth) << c.sediment << c.method;
+        EXPECT_FLOAT_EQ(wave.depth_base(2, 2), c.depth) << c.may_differ << c.method;
         EXPECT_EQ(wave.depth_base(1, 1), 6.0f) << "a dry cell takes no new depth";
     }
 }

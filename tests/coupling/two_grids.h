@@ -34,7 +34,7 @@ class two_grids {
         wave = {};
         exchange = {};
         wave_forcing = {};
-        sed.calc_sedtrans = false;
+        sed.zb0 = {};
         roller_default();
         run_default();
     }

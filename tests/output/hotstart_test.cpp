@@ -337,12 +337,16 @@ TEST_F(HotStart, TheStateFollowsFromThePressure) {
     prepare("v", 4.0f, 1000.1f);
     timing.dt_base = timing.dt = 120.0f;
     timing.duration_ramp = 2000.2f, timing.nramp = 100;
+    steer.steer_run_mode = run_constant_waves;
+    steer_alloc();
+    sed.const_wave_height = 1.0f, sed.const_wave_period = 8.0f;
     EXPECT_TRUE(has(console_of([] { ic_read(), hotstart_init(); }), "  Hot Start Time:     1000.100 hours"));
 
     EXPECT_EQ(timing.time_sec_dp, 3600360.0);
     EXPECT_NEAR(timing.ramp, 0.5f, 1e-6);
     EXPECT_TRUE(flow.iwet1(1) == 1 && flow.uv(1) == 5.0f && flow.u1(1) == 3.0f);
     EXPECT_FLOAT_EQ(flow.h1(1), 5.5f);
+    EXPECT_NEAR(wave_forcing.Worb(1), 0.59f, 0.02f);  // for the first friction
     EXPECT_TRUE(flow.iwet(2) == 0 && flow.eta(2) == -999.0f && flow.u(2) == 0.0f && flow.h(2) == 0.05f);
     EXPECT_NEAR(flow.p1(2), 9.81 * (0.05 - 1e-4 - 5.0), 1e-5);
     const int behind = grid.cell2cell(side_south, 1);

@@ -123,14 +123,6 @@ TEST(HotStartRun, CarriesOnBedSandSaltAndWind) {
     }
 }
 
-TEST(HotStartRun, CarriesOnFrictionUnderConstantWaves) {
-    const interrupted_pair runs(channel_grids()[0],
-                                "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n"
-                                "CONSTANT_WAVE_HEIGHT 1 m\nCONSTANT_WAVE_PERIOD 8\n");
-    runs.run();
-    EXPECT_LT(runs.difference("vel", "Current_Velocity"), 1e-4);
-}
-
 // The river has deepened its bed. Then the run goes on with sand or without it, and once more from the state
 // that either has saved.
 TEST(HotStartRun, TheBedCountsWithoutSandToo) {
