@@ -70,6 +70,7 @@ bool iterate() {
     bound_pp();
     if (run.debug_mode) check_transport_coefs(eq_pressure);
     if (!solve_field(eq_pressure, f.su, f.sp, f.pres_res, f.pp)) return false;
+    shift_free_bodies();
     pvfc();
 
     flow_grad_interp();

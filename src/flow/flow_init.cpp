@@ -8,6 +8,7 @@
 #include "grid/grid.h"
 #include "numerics/advection/advection.h"
 #include "solvers/solver_def.h"
+#include "state/boundary_state.h"
 
 namespace kor {
 
@@ -88,6 +89,7 @@ void flow_init() {
     clock_init();
     flow_alloc();
     settle_drying_depths();
+    if (bnd.cellstrings.empty()) flow.water_ponding = true;  // or all water would count as cut off
     flow_wetdry();
     start_previous_levels();
     find_coriolis_parameters();

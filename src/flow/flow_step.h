@@ -20,6 +20,8 @@ inline float own_share(float anbsum) { return std::max(1.0f - anbsum, 1e-6f); }
 
 // Once at the start of a step
 
+// Part of flow_wetdry: finds the bodies of connected water, and dries those that count as ponds.
+void settle_water_bodies();
 // The three-level scheme carries on a part of the last step's flow, also through a face that has closed since
 // and out of a cell that is empty. That flow is taken out of the oldest level, h2 and p2, on both sides.
 void forget_closed_faces();
@@ -29,6 +31,9 @@ void flow_srcsnk_static();  // the terms that the iterations do not change
 void coeffsourcesink_uv(advection_function A);  // assembles the momentum equations
 void check_uv_coefs();                          // in debug mode: reports what is wrong with them
 void coefsourcesink_pp();                       // face fluxes, and the equation of the pressure correction
+// Between the solve and pvfc: shifts the correction in every body of water without a given level, until the sum
+// of the body's equations is right.
+void shift_free_bodies();
 void pvfc();                                    // velocities, pressure and fluxes from its solution
 void flow_conv_check();                         // sets solver.solver_status
 

@@ -9,6 +9,7 @@
 #include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
+#include "flow/flow_step.h"
 #include "structures/structures.h"
 
 namespace kor {
@@ -98,67 +99,13 @@ void dry_narrow_strips() {
     }
 }
 
-// ---- Bodies of water
-
 // Kept between calls, so that a time step allocates nothing.
-cell_array<int> is_reached;
-cell_array<int> body;            // the wet cells that are connected have one number; 0 where dry
-std::vector<char> is_connected;  // by body
 std::vector<int> new_cells;
 std::vector<float> new_u, new_v, new_vis;
 
 void make_room() {
-    if (is_reached.extent() == grid.ncells_total) return;
-    is_reached.alloc(grid.ncells_total);
-    body.alloc(grid.ncells_total);
-    is_connected.reserve(grid.ncells_total);
     new_cells.reserve(grid.ncells_total);
     for (auto* values : {&new_u, &new_v, &new_vis}) values->reserve(grid.ncells_total);
-}
-
-// In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
-// of its body, or to one that does so in turn. Returns the number of bodies.
-int find_water_bodies() {
-    const auto first_of = [](int i) {
-        while (body(i) != i) i = body(i) = body(body(i));
-        return i;
-    };
-    for (int i = 1; i <= grid.ncells; ++i) {
-        if (flow.iwet(i) == 0) {
-            body(i) = 0;
-            continue;
-        }
-        body(i) = i;
-        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
-            const int n = grid.cell2cell(k, i);
-            if (n >= i || body(n) == 0) continue;
-            const int a = first_of(n), b = first_of(i);
-            body(std::max(a, b)) = std::min(a, b);
-        }
-    }
-    int bodies = 0;
-    for (int i = 1; i <= grid.ncells; ++i)
-        if (body(i) > 0) body(i) = body(i) == i ? -++bodies : body(body(i));
-    for (int i = 1; i <= grid.ncells; ++i) body(i) = -body(i);
-    return bodies;
-}
-
-// Dries the bodies that touch neither an open boundary nor a structure.
-void flow_pond() {
-    is_reached.fill(0);
-    for (const bnd_cellstring_rec& string : bnd.cellstrings)
-        for_each_face(string, [](int, int i, int, int dummy) {
-            is_reached(i) = flow.iwet(i);
-            is_reached(dummy) = flow.iwet(dummy);
-        });
-    struct_keep_state(flow.iwet, is_reached);
-
-    is_connected.assign(std::size_t(find_water_bodies()) + 1, false);
-    for (int i = 1; i <= grid.ncells; ++i)
-        if (is_reached(i) == 1) is_connected[body(i)] = true;
-#pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i)
-        if (!is_connected[body(i)]) flow.iwet(i) = 0;
 }
 
 // ---- What follows from the flags
@@ -232,7 +179,7 @@ void settle_wet_cells(UpdateFace update_face) {
         dry_isolated_cells();
     else
         dry_narrow_strips();
-    if (!flow.water_ponding) flow_pond();
+    settle_water_bodies();
     if (const int count = update_cells(update_face)) start_new_cells(count);
     if (flow.turbulence_model == turbulence_mixing_length) distance2wall(flow.dwall);
 }

@@ -65,7 +65,8 @@ culvert_flow find_discharge(culvert& s) {
     const passage through = both_wet(a, b) ? culvert_passage(s, level(a) - sill, level(b) - sill) : passage{};
     s.discharge = float(through.discharge);
     s.conductance = float(through.conductance);
-    return s.discharge >= 0.0f ? culvert_flow{a, b, s.discharge} : culvert_flow{b, a, -s.discharge};
+    return s.discharge >= 0.0f ? culvert_flow{a, b, s.discharge, s.conductance}
+                               : culvert_flow{b, a, -s.discharge, s.conductance};
 }
 
 void add_momentum_sink(int i, float sink) {

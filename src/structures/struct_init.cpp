@@ -143,7 +143,7 @@ void struct_init() {
     for (culvert& s : structures.culverts) {
         find_active_cells(s);
         for (const int end : s.cells) check_unclaimed(s, end, owner);
-        structures.culvert_flows.push_back({s.cells[0], s.cells[1], 0.0f});
+        structures.culvert_flows.push_back({s.cells[0], s.cells[1], 0.0f, 0.0f});
     }
     place_barriers(owner);
     find_mound_edges();

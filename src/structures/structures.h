@@ -41,8 +41,9 @@ void struct_velface_undo();
 bool struct_is_crest(int k,
                      int i);  // face k of active cell i, of a gate or weir: nothing diffuses through it
 struct culvert_flow {
-    int from, to;     // active cells
-    float discharge;  // m3/s, not negative; 0 while an end is dry
+    int from, to;       // active cells
+    float discharge;    // m3/s, not negative; 0 while an end is dry
+    float conductance;  // its answer to the difference of the levels, m2/s
 };
 const std::vector<culvert_flow>& struct_culvert_flows();  // of the last flow step, one for each culvert
 

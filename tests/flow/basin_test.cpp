@@ -213,7 +213,29 @@ TEST(StepReduction, PutsTheStateBeforeTheStepBack) {
     EXPECT_NE(fatal_message(flow_recalculate).find("Model is divergent"), std::string::npos);
 }
 
-// ---- Rain
+// ---- Inflow and rain
+
+// Storage alone holds the mean level of a closed basin. Single precision hardly feels it at the Courant
+// numbers of long steps, which go up to 1400 here.
+TEST_P(Basin, KeepsItsInflowAndItsRainAtAnyStep) {
+    for (const float weight : {0.0f, 1.0f})
+        for (const float dt : {5.0f, 600.0f, 3600.0f}) {
+            make_grid(12, 40, {.cell_size = 20.0});
+            double area = 0.0;
+            for (int i = 1; i <= grid.ncells; ++i) area += grid.areap(i);
+            flow_run run(dt);
+            timing.implicit_weight = weight;
+            timing.duration_ramp = 0.0f;
+            run.add_boundary(flow_run::edge::north, "FLUX_BEGIN\nFLUX_VALUE 20 'm^3/s'\nFLUX_END");
+            run.start([](double, double) { return 0.0; });
+            wind.rainevap_on = true;
+            wind.rain_rate = 0.02f;
+            const double volume = run.volume();
+            run.step(6);
+            const double gain = (20.0 + area * 0.02 / 3600.0) * timing.time_sec;
+            EXPECT_NEAR(run.volume() - volume, gain, 1e-6 * volume + 1e-4 * gain) << weight << " " << dt;
+        }
+}
 
 TEST_P(Basin, RainRaisesTheLevelByItsRateInBothTimeSchemes) {
     for (const float weight : {0.0f, 1.0f}) {

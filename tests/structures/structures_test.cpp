@@ -129,6 +129,47 @@ TEST_P(TwoBasins, ACulvertFollowsItsLaw) {
     }
 }
 
+// Into the southern basin, however well the northern one is joined to it
+TEST_P(TwoBasins, InflowStaysInThemAtAnyStep) {
+    const std::string culvert = "BOTTOM_ELEVATION -3\nWIDTH 40\nHEIGHT 3\nLENGTH 30\nCULVERT_END\n";
+    for (const float dt : {60.0f, 3600.0f})
+        for (const char* way : {"high crest", "low crest", "culvert"}) {
+            make_channel();
+            flow_run run(dt);
+            timing.duration_ramp = 0.0f;
+            run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 50 'm^3/s'\nFLUX_END");
+            const bool high = way == std::string("high crest"), low = way == std::string("low crest");
+            take_cards(struct_cards, barrier("WEIR", high  ? "CREST_ELEVATION 5"
+                                                     : low ? "CREST_ELEVATION -2"
+                                                           : "CREST_ELEVATION 0\nTYPE 1"));
+            if (!high && !low)
+                take_cards(struct_cards, "CULVERT_BEGIN\nCELLS 1 " +
+                                             std::to_string(grid_input_number(grid.ncells)) + "\n" + culvert);
+            run.start([](double, double) { return 0.0; });
+            while (timing.time_sec < 3600.0f) run.step();  // the ramp
+            const double volume = run.volume(), gain = 50.0 * 3 * 3600.0;
+            while (timing.time_sec < 4 * 3600.0f) run.step();
+            EXPECT_NEAR(run.volume() - volume, gain, 1e-3 * gain) << way << " " << dt;
+            EXPECT_NEAR(north().level, high ? 0.0 : south().level, 0.1) << way << " " << dt;
+        }
+}
+
+// Nothing connects the northern part to a boundary, nor to the culvert.
+TEST_P(TwoBasins, AllPartsOfALakeStayWet) {
+    make_grid(6, 12,
+              {.depth = [](double, double y) { return std::abs(y - 650.0) < 50.0 ? -5.0 : 5.0; },
+               .cell_size = 100.0,
+               .uniform = true});
+    flow_run run(600.0f);
+    take_cards(struct_cards,
+               "CULVERT_BEGIN\nCELLS 1 8\nBOTTOM_ELEVATION -3\nWIDTH 1\nHEIGHT 1\nLENGTH 30\nCULVERT_END\n");
+    start(run, 0.0, 0.0, 35.0f, 35.0f);
+    run.step();
+    EXPECT_EQ(
+        std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 0),
+        std::count_if(grid.zb.begin(), grid.zb.begin() + grid.ncells, [](float z) { return z > 0.0f; }));
+}
+
 TEST_P(TwoBasins, NothingPassesAClosedGateOrAHighWeir) {
     for (const auto& [kind, cards] : {std::pair{"WEIR", "CREST_ELEVATION 0.6"},
                                       {"WEIR", "CREST_ELEVATION -1\nTYPE 1"},

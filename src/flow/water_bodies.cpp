@@ -1,0 +1,218 @@
+// Bodies of water: wet cells that are connected, parted at the crests of gates and weirs.
+//
+// Those that nothing connects to an open boundary count as ponds and are dried. Where no boundary gives a
+// body its level, storage alone holds the mean of it. In long steps the solver hardly feels that beside the
+// exchange between the cells. So its solution is shifted as a whole, until the sum of the body's equations is
+// right.
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "boundary/boundary_faces.h"
+#include "flow/faces.h"
+#include "flow/flow_step.h"
+#include "solvers/shared_loops.h"
+#include "structures/structures.h"
+
+namespace kor {
+
+namespace {
+
+// A body without a given level, and its cells in free_cells
+struct free_body {
+    int first = 0, count = 0;
+    double imbalance = 0.0;  // of the sum of its equations, m3/s
+    double response = 0.0;   // of that sum to a shift of the whole body, m3/s per m2/s2
+    double received = 0.0;   // through crests, from the shifts of other bodies, m3/s
+    double shift = 0.0;      // m2/s2
+};
+
+// What two cells of different bodies exchange through a crest or a culvert
+struct link {
+    int i, n;
+    double answer;             // of the flow from n to i to a difference of the correction, m3/s per m2/s2
+    int body_of_i, body_of_n;  // among the free ones, from 0; negative for one that has a level
+};
+struct wet_crest {
+    int i, k;  // a face between two wet cells
+};
+
+// Kept between calls, so that a time step allocates nothing.
+cell_array<int> is_reached;
+cell_array<int> body;          // the wet cells that are connected have one number; 0 where dry
+std::vector<char> is_marked;   // by body
+std::vector<int> free_number;  // by body, from 0; negative: it has a level or no water
+std::vector<free_body> free_bodies;
+std::vector<int> free_cells;
+std::vector<wet_crest> crests;
+std::vector<link> links;
+
+void make_room() {
+    if (body.extent() == grid.ncells_total) return;
+    is_reached.alloc(grid.ncells_total);
+    body.alloc(grid.ncells_total);
+    is_marked.reserve(grid.ncells_total);
+    free_number.reserve(grid.ncells_total);
+    free_cells.reserve(grid.ncells_total);
+}
+
+// In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
+// of its body, or to one that does so in turn. Returns the number of bodies.
+int find_water_bodies() {
+    const auto first_of = [](int i) {
+        while (body(i) != i) i = body(i) = body(body(i));
+        return i;
+    };
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (flow.iwet(i) == 0) {
+            body(i) = 0;
+            continue;
+        }
+        body(i) = i;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            const int n = grid.cell2cell(k, i);
+            if (n >= i || body(n) == 0 || struct_is_crest(k, i)) continue;
+            const int a = first_of(n), b = first_of(i);
+            body(std::max(a, b)) = std::min(a, b);
+        }
+    }
+    int bodies = 0;
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (body(i) > 0) body(i) = body(i) == i ? -++bodies : body(body(i));
+    for (int i = 1; i <= grid.ncells; ++i) body(i) = -body(i);
+    return bodies;
+}
+
+// Dries the bodies that touch neither an open boundary nor a structure.
+void flow_pond() {
+    is_reached.fill(0);
+    for (const bnd_cellstring_rec& string : bnd.cellstrings)
+        for_each_face(string, [](int, int i, int, int dummy) {
+            is_reached(i) = flow.iwet(i);
+            is_reached(dummy) = flow.iwet(dummy);
+        });
+    struct_keep_state(flow.iwet, is_reached);
+
+    std::ranges::fill(is_marked, false);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (is_reached(i) == 1) is_marked[body(i)] = true;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (!is_marked[body(i)]) flow.iwet(i) = 0;
+}
+
+// Marks the bodies that a boundary may give a level.
+void mark_held_bodies() {
+    std::ranges::fill(is_marked, false);
+    const auto mark = [](int, int i, int, int dummy) {
+        if (flow.iwet(dummy) != 0) is_marked[body(i)] = true;
+    };
+    for (const bnd_xshore_rec& boundary : bnd.xshore) for_each_face(boundary, mark);
+    for_each_level_boundary([mark](int, bnd_level& boundary) { for_each_face(boundary, mark); });
+}
+
+// Those that ponding has left
+void list_free_bodies() {
+    free_number.assign(is_marked.size(), -1);
+    free_bodies.clear();
+    const auto is_free = [](int i) { return flow.iwet(i) != 0 && !is_marked[body(i)]; };
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (!is_free(i)) continue;
+        int& number = free_number[body(i)];
+        if (number < 0) {
+            number = int(free_bodies.size());
+            free_bodies.emplace_back();
+        }
+        ++free_bodies[number].count;
+    }
+    int end = 0;
+    for (free_body& b : free_bodies) b.first = std::exchange(end, end + std::exchange(b.count, 0));
+    free_cells.resize(end);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (is_free(i)) {
+            free_body& b = free_bodies[free_number[body(i)]];
+            free_cells[b.first + b.count++] = i;
+        }
+}
+
+void list_crests() {
+    crests.clear();
+    if (!struct_any() || free_bodies.empty()) return;
+    for (int i = 1; i <= grid.ncells; ++i)
+        for_owned_faces(i, [](const flow_face& f) {
+            if (f.n <= grid.ncells && f.is_wet() && struct_is_crest(f.k, f.i)) crests.push_back({f.i, f.k});
+        });
+}
+
+void add_link(int i, int n, double answer) {
+    const int a = free_number[body(i)], b = free_number[body(n)];
+    if (a != b) links.push_back({i, n, answer, a, b});
+}
+
+void find_links() {
+    links.clear();
+    for (const wet_crest& f : crests) add_link(f.i, grid.cell2cell(f.k, f.i), flow.acoef(f.k, f.i));
+    for (const culvert_flow& c : struct_culvert_flows()) add_link(c.from, c.to, c.conductance * gravinv);
+}
+
+// What flows between the cells of a body adds up to nothing, so that storage and links are left. The sinks
+// are those of storage alone: the equations of a culvert's ends have a damping as well.
+void sum_equations() {
+    const double c1 = new_level_weight();
+    for (free_body& b : free_bodies) {
+        const int* const cells = free_cells.data() + b.first - 1;
+        b.imbalance = sum_over(b.count, [cells, c1](int m) {
+            const int i = cells[m];
+            return flow.su(i) + c1 * flow.spp_st(i) * flow.pp(i);
+        });
+        b.response = -c1 * sum_over(b.count, [cells](int m) { return flow.spp_st(cells[m]); });
+    }
+    for (const link& l : links) {
+        const double inflow = l.answer * (double(flow.pp(l.n)) - flow.pp(l.i));
+        for (const auto& [number, gain] : {std::pair{l.body_of_i, inflow}, std::pair{l.body_of_n, -inflow}})
+            if (number >= 0) {
+                free_bodies[number].imbalance += gain;
+                free_bodies[number].response += l.answer;
+            }
+    }
+}
+
+// Linked bodies change each other's balance.
+void find_shifts() {
+    constexpr int most_sweeps = 200;
+    for (free_body& b : free_bodies) b.shift = b.imbalance / b.response;
+    for (int sweep = 1; sweep <= most_sweeps && !links.empty(); ++sweep) {
+        for (free_body& b : free_bodies) b.received = 0.0;
+        for (const link& l : links) {
+            if (l.body_of_i < 0 || l.body_of_n < 0) continue;
+            free_body &a = free_bodies[l.body_of_i], &b = free_bodies[l.body_of_n];
+            a.received += l.answer * b.shift;
+            b.received += l.answer * a.shift;
+        }
+        for (free_body& b : free_bodies) b.shift = (b.imbalance + b.received) / b.response;
+    }
+}
+
+}  // namespace
+
+void settle_water_bodies() {
+    make_room();
+    is_marked.resize(std::size_t(find_water_bodies()) + 1);
+    if (!flow.water_ponding) flow_pond();
+    mark_held_bodies();
+    list_free_bodies();
+    list_crests();
+}
+
+void shift_free_bodies() {
+    if (free_bodies.empty()) return;
+    find_links();
+    sum_equations();
+    find_shifts();
+    for (const free_body& b : free_bodies) {
+        const int* const cells = free_cells.data() + b.first - 1;
+        for_rows(b.count, [cells, shift = float(b.shift)](int m) { flow.pp(cells[m]) += shift; });
+    }
+}
+
+}  // namespace kor
