@@ -7,6 +7,7 @@
 #include "flow/flow_step.h"
 #include "state/grid_def.h"
 #include "state/wind_state.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -100,7 +101,7 @@ void velface_eta() {
             still_dry_cell(i);
             continue;
         }
-        flow.eta(i) = flow.p(i) * gravinv;
+        flow.eta(i) = has_water(i) ? flow.p(i) * gravinv : -999.0f;
         if (rectangular)
             limit_by_faces(i);
         else

@@ -23,7 +23,7 @@ struct free_body {
     int first = 0, count = 0;
     double imbalance = 0.0;  // of the sum of its equations, m3/s
     double response = 0.0;   // of that sum to a shift of the whole body, m3/s per m2/s2
-    double received = 0.0;   // through crests, from the shifts of other bodies, m3/s
+    double received = 0.0;   // through links, from the shifts of other bodies, m3/s
     double shift = 0.0;      // m2/s2
 };
 

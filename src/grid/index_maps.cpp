@@ -1,7 +1,7 @@
 // Moves values between the order of the input grid and that of the active cells.
 #include "base/messages.h"
 #include "grid/grid.h"
-#include "state/flow_state.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -9,18 +9,18 @@ namespace {
 
 constexpr float no_value = -999.0f;
 
-// Calls copy(input cell, active cell) for each active one, or for the wet ones only.
+// Calls copy(input cell, active cell) for each active one that is to be written.
 template <class Copy>
-void for_active_cells(Copy copy, bool wet_only = false) {
+void for_active_cells(Copy copy, int mode = all_cells) {
     for (int c = 1; c <= grid.ncells_file; ++c)
-        if (const int i = grid.full2active(c); i > 0 && (!wet_only || flow.iwet(i) == 1)) copy(c - 1, i);
+        if (const int i = grid.full2active(c); i > 0 && is_written(i, mode)) copy(c - 1, i);
 }
 
 }  // namespace
 
 void grid_active2full_scal(const cell_array<float>& src, std::span<float> dst, int mode) {
     std::fill(dst.begin(), dst.end(), no_value);
-    for_active_cells([&](int c, int i) { dst[c] = src(i); }, mode != 1);
+    for_active_cells([&](int c, int i) { dst[c] = src(i); }, mode);
 }
 
 void grid_active2full_vec(const cell_array<float>& u, const cell_array<float>& v, std::span<float> dst,
@@ -31,7 +31,7 @@ void grid_active2full_vec(const cell_array<float>& u, const cell_array<float>& v
             dst[2 * std::size_t(c)] = u(i);
             dst[2 * std::size_t(c) + 1] = v(i);
         },
-        mode != 1);
+        mode);
 }
 
 void grid_full2active_scal(std::span<const float> src, cell_array<float>& dst) {

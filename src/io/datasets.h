@@ -54,8 +54,8 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
 // ---- Writing
 
 // Adds a step to the dataset `group` + `name`; the group ends with "/" when the dataset lies in a group of
-// its own. File and dataset are made when there are none yet. The time is in hours. Mode 1 writes every
-// active cell, any other mode the wet ones; the rest are -999. False, after a warning, when the step was not
+// its own. File and dataset are made when there are none yet. The time is in hours. The mode is
+// one of written_cells; active cells that it leaves out are -999. False, after a warning, when the step was not
 // written.
 bool dset_write_scalar(const std::string& file, const std::string& group, const std::string& name,
                        const cell_array<float>& values, const std::string& units, double time, int mode);

@@ -45,7 +45,7 @@ row_values values_for(const dataset_row& row, const std::string& file) {
     for (const cell_field& component : row.components) {
         const cell_array<float>& values = result.components.emplace_back(component.values());
         for (int i = 1; i <= grid.ncells && result.sound && !row.may_be_no_number; ++i)
-            result.sound = std::isfinite(values(i)) || (row.cells == wet_cells && flow.iwet(i) == 0);
+            result.sound = std::isfinite(values(i)) || !is_written(i, row.cells);
     }
     if (!result.sound) report_no_number(file, row.name);
     return result;

@@ -10,6 +10,7 @@
 
 #include "base/array.h"
 #include "state/grid_def.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -44,7 +45,6 @@ cell_field scaled(float factor, const cell_array<float>& values);
 cell_field magnitude(const cell_array<float>& x, const cell_array<float>& y);
 cell_field column(const array2<float>& values, int k);  // of a class or layer
 
-enum written_cells { all_cells = 1, wet_cells = 2 };  // the others are -999 in a data file
 inline constexpr bool always = true;
 
 struct dataset_row {

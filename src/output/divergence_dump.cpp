@@ -28,14 +28,14 @@ dataset_table flow_dump() {
         {always, "Depth_Debug", "m", all_cells, {scaled(-1.0f, grid.zb)}, "depth"},
         {always, "Wet_Debug", "none", all_cells, {[](int i) { return flow.iwet(i); }}},
         {always, "Total_Depth_Debug", "m", all_cells, {f.h}, "totdepth"},
-        {always, "Water_Elevation_Debug", "m", wet_cells, {f.eta}},
-        {always, "Current_Velocity_Debug", "m/s", wet_cells, {f.u, f.v}, "vel"},
-        {always, "dux_Debug", "1/s", wet_cells, {f.dux}},
-        {always, "duy_Debug", "1/s", wet_cells, {f.duy}},
-        {always, "dvx_Debug", "1/s", wet_cells, {f.dvx}},
-        {always, "dvy_Debug", "1/s", wet_cells, {f.dvy}},
-        {always, "Current_Magnitude_Debug", "m/s", wet_cells, {f.uv}},
-        {always, "Eddy_Viscosity_Debug", "m^2/s", wet_cells, {f.vis}, "vis"},
+        {always, "Water_Elevation_Debug", "m", solved_cells, {f.eta}},
+        {always, "Current_Velocity_Debug", "m/s", solved_cells, {f.u, f.v}, "vel"},
+        {always, "dux_Debug", "1/s", solved_cells, {f.dux}},
+        {always, "duy_Debug", "1/s", solved_cells, {f.duy}},
+        {always, "dvx_Debug", "1/s", solved_cells, {f.dvx}},
+        {always, "dvy_Debug", "1/s", solved_cells, {f.dvy}},
+        {always, "Current_Magnitude_Debug", "m/s", solved_cells, {f.uv}},
+        {always, "Eddy_Viscosity_Debug", "m^2/s", solved_cells, {f.vis}, "vis"},
         {always, "Pressure_Debug", "m^2/s^2", all_cells, {f.p}, "pres"},
         {always, "dpx_Debug", "m/s^2", all_cells, {f.dpx}, "dpx"},
         {always, "dpy_Debug", "m/s^2", all_cells, {f.dpy}, "dpy"},
@@ -54,14 +54,14 @@ dataset_table sediment_dump() {
     const bool sorted = !sed.single_grain_size;
     const bool by_d16 = sorted && sed.bed_layer(1).comp_kind == comp_d16_d50_d84;
     return {
-        {always, "Concentration_Debug", "kg/m^3", wet_cells, {sed.Ct}},
-        {sed.sed_formulation != sed_exner, "Capacity_Debug", "kg/m^3", wet_cells, {sed.Ctstar}},
-        {always, "Total_Sediment_Transport_Debug", "m^2/s", wet_cells, {sed.sed_qtx, sed.sed_qty}},
-        {always, "alphat_Debug", "", wet_cells, {sed.alphat}},
-        {lengths, "vLsus_Debug", "", wet_cells, {sed.vLsus}},
-        {lengths, "vLtot_Debug", "", wet_cells, {sed.vLtot}},
-        {always, "Beta_t_Debug", "", wet_cells, {column(sed.btk, 1)}},
-        {always, "Beta_s_Debug", "", wet_cells, {column(sed.sed_beta_s, 1)}},
+        {always, "Concentration_Debug", "kg/m^3", solved_cells, {sed.Ct}},
+        {sed.sed_formulation != sed_exner, "Capacity_Debug", "kg/m^3", solved_cells, {sed.Ctstar}},
+        {always, "Total_Sediment_Transport_Debug", "m^2/s", solved_cells, {sed.sed_qtx, sed.sed_qty}},
+        {always, "alphat_Debug", "", solved_cells, {sed.alphat}},
+        {lengths, "vLsus_Debug", "", solved_cells, {sed.vLsus}},
+        {lengths, "vLtot_Debug", "", solved_cells, {sed.vLtot}},
+        {always, "Beta_t_Debug", "", solved_cells, {column(sed.btk, 1)}},
+        {always, "Beta_s_Debug", "", solved_cells, {column(sed.sed_beta_s, 1)}},
         {sorted, "D50", "mm", all_cells, {scaled(mm_per_m, sed.d50)}},
         {sorted, by_d16 ? "D16" : "D35", "mm", all_cells, {grain_size_mm(by_d16 ? 16 : 35)}},
         {sorted, by_d16 ? "D84" : "D90", "mm", all_cells, {grain_size_mm(by_d16 ? 84 : 90)}},
@@ -71,11 +71,11 @@ dataset_table sediment_dump() {
 dataset_table wave_dump() {
     const wave_forcing_state& w = wave_forcing;
     return {
-        {always, "Wave_Height_Debug", "m", wet_cells, {w.Whgt}},
-        {always, "Wave_Period_Debug", "s", wet_cells, {w.Wper}},
-        {always, "Wave_Height_Vec", "m", wet_cells, wave_height_vector()},
-        {always, "Wave_Rad_Stress_Debug", "none", wet_cells, {w.wavestrx, w.wavestry}},
-        {always, "Wave_Rad_Str_Mag_Debug", "none", wet_cells, {magnitude(w.wavestrx, w.wavestry)}},
+        {always, "Wave_Height_Debug", "m", solved_cells, {w.Whgt}},
+        {always, "Wave_Period_Debug", "s", solved_cells, {w.Wper}},
+        {always, "Wave_Height_Vec", "m", solved_cells, wave_height_vector()},
+        {always, "Wave_Rad_Stress_Debug", "none", solved_cells, {w.wavestrx, w.wavestry}},
+        {always, "Wave_Rad_Str_Mag_Debug", "none", solved_cells, {magnitude(w.wavestrx, w.wavestry)}},
     };
 }
 
@@ -83,7 +83,7 @@ dataset_row wind_dump() {
     return {wind.wind_curve_on || wind.wind_field_on,
             "Wind_Stress_Debug",
             "none",
-            wet_cells,
+            solved_cells,
             {[](int i) { return wind_stress(i, wind.wind_curve_on).x; },
              [](int i) { return wind_stress(i, wind.wind_curve_on).y; }}};
 }

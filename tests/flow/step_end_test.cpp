@@ -38,7 +38,7 @@ class StepEnd : public testing::Test {
 };
 
 TEST_F(StepEnd, VelocitiesStayWithinThoseOfTheFacesAndDryCellsAreStill) {
-    const int middle = 5, shallow = 1, dry = 9;
+    const int middle = 5, shallow = 1, film = 2, dry = 9;
     flow.u.fill(2.0f);
     flow.v.fill(-1.0f);
     flow.p.fill(0.5f * gravity);
@@ -46,6 +46,7 @@ TEST_F(StepEnd, VelocitiesStayWithinThoseOfTheFacesAndDryCellsAreStill) {
     flow.flux(side_west, middle) = -10.0f;  // 0.2 m/s
     flow.flux(side_south, middle) = 20.0f;  // -0.4 m/s
     flow.h(shallow) = flow.min_depth;
+    flow.h(film) = 1.01f * flow.min_depth;
     flow.iwet(dry) = 0;
     flow.visk.fill(3.0f);
     velface_eta();
@@ -58,6 +59,7 @@ TEST_F(StepEnd, VelocitiesStayWithinThoseOfTheFacesAndDryCellsAreStill) {
         EXPECT_EQ(flow.eta(i), -999.0f);
         EXPECT_EQ(flow.u(i), 0.0f);
     }
+    EXPECT_EQ(flow.eta(film), -999.0f);
     EXPECT_EQ(flow.h(dry), 5.0f);
 }
 

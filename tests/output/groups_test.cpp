@@ -167,6 +167,7 @@ TEST_F(Groups, ACellThatHasJustFallenDryLeavesTheLevelOfItsNodes) {
     make_mesh_grid(4, 3);
     flow_alloc();
     node_weights_init();
+    flow.h.fill(5.0f);
     flow.eta.fill(0.5f);
     flow.eta(6) = -999.0f;  // it counts as wet until the next step
     write(group_wse);

@@ -135,6 +135,7 @@ TEST_F(Solution, AStepThatShrinksDoesNotWriteATimeAgain) {
 
 TEST_F(Solution, FilesHoldTheFieldsAtTheListedTimes) {
     make_flow();
+    flow.h(3) = 1.01f * flow.min_depth;  // land that takes part in the equations with its film alone
     timing.start_date[0] = 2014, timing.start_date[1] = 5, timing.start_date[2] = 20;
     out.sim_label = "Simulation";
     out.time_lists(1) = {0, 1};
@@ -176,6 +177,8 @@ TEST_F(Solution, FilesHoldTheFieldsAtTheListedTimes) {
                               area = values("bay_sol.h5", "Cell_Area/Values");
     EXPECT_EQ(level[0], 1.0);
     EXPECT_EQ(level[1], -999.0);  // dry
+    EXPECT_EQ(level[2], -999.0);
+    EXPECT_EQ(current[2 * 2], -999.0);
     EXPECT_EQ(level[n + 4], 5.5);
     EXPECT_FLOAT_EQ(float(pressure[1]), 19.62f);
     EXPECT_FLOAT_EQ(float(slope[0]), 1.0f);

@@ -71,6 +71,7 @@ TEST_F(Statistics, WindowsAreSampledAtMultiplesOfTheirInterval) {
 
 TEST_F(Statistics, OfTheFlow) {
     flow.h.fill(10.0f / 9.81f * 10.0f);  // waves of 10 m/s
+    flow.h(3) = 1.01f * flow.min_depth;  // a film
     flow.u.fill(0.0f), flow.v.fill(0.0f);
     grid.cell_dy(1) = 20.0f;  // and 10 m along x
     start("FLOW_STATISTICS 0.1 0.4");
@@ -100,6 +101,7 @@ TEST_F(Statistics, OfTheFlow) {
         {"Water_Level_Max", 1, 0},  // always dry
         {"Hydroperiod", 0, 0.75},
         {"Hydroperiod", 1, 0},
+        {"Hydroperiod", 2, 0},
         {"Pres_Norm_Res_Avg", 0, 2.5},
         {"Pres_Norm_Res_Max", 0, 4},
         {"Water_Level_Grad_Max_Mag", 0, 1},

@@ -89,6 +89,7 @@ struct Tecplot : testing::Test {
 
 TEST_F(Tecplot, SnapshotHoldsTheGroupsThatAreOn) {
     switch_all(true);
+    flow.h(2) = 1.01f * flow.min_depth;  // a film
     zone now = snapshot();
     EXPECT_EQ(zone_line, "zone f=block,");
     EXPECT_EQ(now.size(), 23u);
@@ -96,6 +97,7 @@ TEST_F(Tecplot, SnapshotHoldsTheGroupsThatAreOn) {
     EXPECT_EQ(now["v"][0], flow.v(1));
     EXPECT_FLOAT_EQ(now["zs"][0], 1.0f);
     EXPECT_EQ(now["iwet"][5], 1.0f);
+    EXPECT_EQ(now["iwet"][1], 0.0f);
     EXPECT_EQ(now["sed"][0], sed.Ct(1));
     EXPECT_EQ(now["waveangle"][0], wave_forcing.Wang(1));
     EXPECT_EQ(now["wavediss"][0], wave_forcing.wdiss(1));

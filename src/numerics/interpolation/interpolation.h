@@ -42,7 +42,7 @@ void interp_scal_cell2face(const cell_array<float>& phi, int option, face_array<
 
 // ---- Cells and nodes of a mesh ----
 
-// mode 1: from all active cells around a node; otherwise from the wet ones. A node without any gets -999.
+// From the cells around a node that the mode (written_cells) takes. A node without any gets -999.
 // Vectors stand side by side at the nodes: (2, node).
 void interp_cell2node_scal(const cell_array<float>& phi, std::span<float> phinode, int mode);
 void interp_cell2node_vec(const cell_array<float>& u, const cell_array<float>& v, std::span<float> uvnode,

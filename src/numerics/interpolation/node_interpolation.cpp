@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "numerics/interpolation/interpolation.h"
-#include "state/flow_state.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -37,7 +37,7 @@ void cell2node(F component, std::span<float> node_values, int mode) {
     for (int n = 1; n <= grid.nnodes; ++n) {
         double sum[Components] = {}, total = 0;
         for_active_cells(n, [&](int k, int c) {
-            if (mode != 1 && flow.iwet(c) != 1) return;
+            if (!is_written(c, mode)) return;
             if (component(0, c) == missing) return;  // as is the level of a cell that has just run empty
             total += node_weight(k, n);
             for (int d = 0; d < Components; ++d) sum[d] += double(node_weight(k, n)) * component(d, c);

@@ -45,7 +45,7 @@ cell_formula mean_of_classes(const array2<float>& field) {
     return [&field](int c) {
         float sum = 0.0f;
         for (int k = 1; k <= sed.nsed; ++k) sum += field(c, k) * sed.pbk(c, k, 1);
-        return float(flow.iwet(c)) * sum;
+        return float(has_water(c)) * sum;
     };
 }
 

@@ -2,8 +2,8 @@
 
 #include "base/fixed_text.h"
 #include "base/text_output.h"
-#include "state/flow_state.h"
 #include "state/sed_state.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -21,6 +21,6 @@ void append_record(const std::string& file, const std::vector<float>& values) {
     series.close();
 }
 
-float suspended_concentration(int cell) { return sed.rs(cell) * sed.Ct(cell) * float(flow.iwet(cell)); }
+float suspended_concentration(int cell) { return sed.rs(cell) * sed.Ct(cell) * float(has_water(cell)); }
 
 }  // namespace kor

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "base/fixed_text.h"
-#include "state/flow_state.h"
 #include "state/fric_state.h"
 #include "state/grid_def.h"
 #include "state/output_state.h"
@@ -14,6 +13,7 @@
 #include "state/steer_state.h"
 #include "state/wave_forcing.h"
 #include "state/wind_state.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -45,7 +45,7 @@ cell_array<float> wind_stress(const cell_array<float>& on_cells, float of_curve)
 void write_zone(text_output& out, const std::string& wave_names, const std::string& zone) {
     cell_array<float> level = flow.p, wet(grid.ncells_total);
     for (float& value : level) value *= gravinv;
-    std::copy(flow.iwet.begin(), flow.iwet.end(), wet.begin());
+    for (int i = 1; i <= grid.ncells_total; ++i) wet(i) = has_water(i);
     const bool wind_on = wind.wind_curve_on || wind.wind_field_on;
     const cell_array<float> stress_x = wind_stress(wind.windstrx, wind.windstrx_curve),
                             stress_y = wind_stress(wind.windstry, wind.windstry_curve);

@@ -4,7 +4,7 @@
 #include "numerics/gradients/derivatives.h"
 #include "output/output.h"
 #include "output/statistics/statistics.h"
-#include "state/flow_state.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -26,7 +26,7 @@ void sample_current(int i) {
     s.cur_res_u(i) += u;
     s.cur_res_v(i) += v;
     s.flow_curv(i) += streamline_curv(u, v, u * u + v * v, f.dux(i), f.duy(i), f.dvx(i), f.dvy(i));
-    s.hydroperiod(i) += float(f.iwet(i));
+    s.hydroperiod(i) += float(has_water(i));
 }
 
 void sample_residuals(int i) {
