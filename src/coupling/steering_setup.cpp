@@ -53,12 +53,10 @@ void keep_reference_bed() {
     const std::vector<bool> is_open = cells_on_strings(grid, bnd.cellstrings);
     const local_frame frame(x.wave_x0, x.wave_y0, x.wave_angle);
     for_each_wave_cell([&](int i, int j) {
-        const plane_point centre = frame.to_map({x.wx(i), x.wy(j)});
-        const std::vector<int> cells = flow_cells.nearest_cells(centre);
+        const auto [cells, outside] = flow_cells.nearest_cells(frame.to_map({x.wx(i), x.wy(j)}));
+        if (outside && std::none_of(cells.begin(), cells.end(), [&](int c) { return is_open[c]; })) return;
         const int count = std::min(int(cells.size()), grid.nnodecells_max);
-        const bool inside = flow_cells.cell_at(centre) > 0;
-        if (!inside && std::none_of(cells.begin(), cells.end(), [&](int c) { return is_open[c]; })) return;
-        x.wg_bed_cells(0, i, j) = inside ? count : -count;
+        x.wg_bed_cells(0, i, j) = outside ? -count : count;
         std::copy_n(cells.begin(), count, &x.wg_bed_cells(1, i, j));
     });
 }

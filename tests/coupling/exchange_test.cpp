@@ -165,29 +165,33 @@ TEST_P(TurnedGrids, LandOfTheDepthFileKeepsItsHeight) {
     }
 }
 
-// Two mirrored beaches on both sides of an island, with their shorelines in the middle of wave cells that are
-// twice as wide as the flow's.
+// Two mirrored beaches on both sides of an island, from 32 m to 128 m. The wave cells are twice as wide as
+// the flow's, with their centres on the water's edge, or on the outer walls.
 struct MirroredBeaches : every_grid_test, two_grids {};
 INSTANTIATE_TEST_SUITE_P(Grids, MirroredBeaches, every_grid_kind(), grid_kind_name);
 
 TEST_P(MirroredBeaches, HaveTheDepthFilesBedAtTheWatersEdge) {
-    const auto depth = [](double x) { return (std::abs(x - 80.0) - 48.0) / 5.0; };
+    const auto depth = [](double x) { return float((std::abs(x - 80.0) - 48.0) / 5.0); };
     make_grid(16, 16, {.depth = [&](double x, double) { return depth(x); }, .uniform = true});
     start_flow();
     for (int c = 1; c <= grid.ncells; ++c) flow.iwet(c) = grid.zb(c) < 0.0f;
-    sed.zb0 = grid.zb;
-    lay_wave_grid({.ni = 8, .nj = 8, .cell_size = 20.0f});
-    for (int j = 1; j <= 8; ++j)
-        for (int i = 1; i <= 8; ++i) wave.depth_base(i, j) = float(depth(20.0 * i - 10.0));
-    couple();
-    for (const float eroded : {0.0f, 0.5f}) {
-        for (int c = 1; c <= grid.ncells_total; ++c) grid.zb(c) = sed.zb0(c) - eroded * float(flow.iwet(c));
-        setwave();
-        for (int j = 2; j <= 7; ++j)
-            for (int i = 1; i <= 8; ++i)
-                ASSERT_NEAR(exchange.wg_depth_start(i, j),
-                            depth(20.0 * i - 10.0) + (i <= 2 || i >= 7 ? eroded : 0.0f), 1e-4)
-                    << i << " " << j;
+    const cell_array<float> bed = grid.zb;
+    for (const double first_centre : {10.0, 0.0}) {
+        const auto x = [=](int i) { return first_centre + 20.0 * (i - 1); };
+        sed.zb0 = bed;
+        lay_wave_grid({.ni = 8 + (first_centre == 0.0), .nj = 8, .cell_size = 20.0f, .x0 = x(1) - 10.0});
+        for (int j = 1; j <= wave.nj; ++j)
+            for (int i = 1; i <= wave.ni; ++i) wave.depth_base(i, j) = depth(x(i));
+        couple();
+        for (const float eroded : {0.0f, 0.5f}) {
+            for (int c = 1; c <= grid.ncells_total; ++c) grid.zb(c) = bed(c) - eroded * float(flow.iwet(c));
+            setwave();
+            for (int j = 2; j <= 7; ++j)
+                for (int i = 1; i <= wave.ni; ++i)
+                    ASSERT_NEAR(exchange.wg_depth_start(i, j),
+                                depth(x(i)) + (depth(x(i)) > 0.0f ? eroded : 0.0f), 1e-4)
+                        << x(i) << " " << j;
+        }
     }
 }
 

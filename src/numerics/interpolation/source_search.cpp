@@ -119,15 +119,17 @@ plane_point cell_outlines::way_out_to(plane_point on_map) const {
     return nearest > 0 ? way_from(nearest, on_map) : plane_point{endless, endless};
 }
 
-std::vector<int> cell_outlines::nearest_cells(plane_point on_map) const {
-    std::vector<int> found;
+cell_outlines::cells_found cell_outlines::nearest_cells(plane_point on_map) const {
+    cells_found found;
     const int nearest = nearest_cell(on_map);
     if (nearest == 0) return found;
-    const double reach = length(way_from(nearest, on_map)) + 0.05 * std::sqrt(grid_.areap(nearest));
+    const double distance = length(way_from(nearest, on_map));
+    const double tolerance = 0.05 * std::sqrt(grid_.areap(nearest)), reach = distance + tolerance;
+    found.outside = distance > tolerance;
     tree_.within(on_map.x, on_map.y, reach, [&](int i) {
-        if (length(way_from(i, on_map)) <= reach) found.push_back(i);
+        if (length(way_from(i, on_map)) <= reach) found.cells.push_back(i);
     });
-    std::sort(found.begin(), found.end());
+    std::sort(found.cells.begin(), found.cells.end());
     return found;
 }
 

@@ -85,9 +85,14 @@ class cell_outlines {
     int cell_at(plane_point on_map) const;  // 0 outside
     // From the nearest point of the area to a place; zero inside, and endless without an area.
     plane_point way_out_to(plane_point on_map) const;
-    // The cell that holds a place, or else the nearest; more than one where they are equally near but for a
-    // twentieth of their width, as on an edge between them. In the order of their numbers.
-    std::vector<int> nearest_cells(plane_point on_map) const;
+    // The cell that holds a place, or else the nearest. Within a twentieth of its width all edges count
+    // alike: a place on one belongs to the cells on both sides, and to the area. In the order of their
+    // numbers.
+    struct cells_found {
+        std::vector<int> cells;
+        bool outside = true;
+    };
+    cells_found nearest_cells(plane_point on_map) const;
 
   private:
     int nearest_cell(plane_point on_map) const;
