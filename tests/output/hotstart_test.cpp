@@ -150,22 +150,52 @@ TEST_F(HotStart, AMeshKeepsTheValuesOfItsCells) {
         flow.u(i) = float(i % 2);
         flow.v(i) = float(i % 5);
     }
+    const cell_array<float> saved_bed = grid.zb;
     hotstart_write_now();
     start();
     console_of(ic_read);
     for (int i = 1; i <= grid.ncells; ++i) {
-        EXPECT_EQ(grid.zb(i), bed(i) - 0.25f * float(i % 3)) << i;
+        EXPECT_EQ(grid.zb(i), saved_bed(i)) << i;
         EXPECT_TRUE(flow.u(i) == float(i % 2) && flow.v(i) == float(i % 5)) << i;
     }
 
-    // A bed that has been changed at the nodes since then still keeps its relief.
-    prepare("Depth", [&](int i) { return 0.25f - bed(i); });
+    // A pit that has been dredged at some nodes since then changes only the cells that touch them.
+    constexpr int pit = 8;
+    const auto touches_pit = [](int i) {
+        const auto is_of_pit = [](int node) {
+            for (int k = 1; k <= grid.ncface(pit); ++k)
+                if (grid.cell2node(k, pit) == node) return true;
+            return false;
+        };
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (is_of_pit(grid.cell2node(k, i))) return true;
+        return false;
+    };
+    prepare("Depth", [&](int i) { return (i == pit ? 1.0f : 0.0f) - saved_bed(i); });
     start();
-    constexpr int rock = 8;
-    sed.hardbottom_elev(rock) = bed(rock) - 0.1f;
     console_of(ic_read);
-    for (int i = 1; i <= grid.ncells; ++i)
-        EXPECT_NEAR(grid.zb(i), bed(i) - (i == rock ? 0.1f : 0.25f), 1e-5) << i;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const float dredged = saved_bed(i) - grid.zb(i);
+        EXPECT_TRUE(touches_pit(i) ? dredged > 0.03f && dredged < 1.0f : dredged == 0.0f)
+            << i << " " << dredged;
+    }
+
+    // A bed that has been lowered everywhere keeps its relief: the saved one, or that of the mesh where the
+    // file has none.
+    constexpr int rock = pit;
+    const auto expect_lowered = [&](const cell_array<float>& from) {
+        prepare("Depth", [&](int i) { return 0.25f - from(i); });
+        start();
+        sed.hardbottom_elev(rock) = bed(rock) - 0.1f;
+        console_of(ic_read);
+        for (int i = 1; i <= grid.ncells; ++i)
+            EXPECT_NEAR(grid.zb(i), i == rock ? bed(i) - 0.1f : from(i) - 0.25f, 1e-5) << i;
+    };
+    expect_lowered(saved_bed);
+    start_afresh();
+    start();
+    prepare("Water_Pressure", 0.0f);
+    expect_lowered(bed);
 
     // Prepared depths count as those of the mesh file do.
     start_afresh();

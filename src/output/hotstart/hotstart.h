@@ -3,6 +3,7 @@
 
 #include <initializer_list>
 #include <string>
+#include <vector>
 
 #include "base/array.h"
 #include "datafile/files.h"
@@ -47,12 +48,15 @@ class saved_state {
     bool has(const std::string& dataset) const;
     // An array beside the datasets; empty when there is none.
     array1<float> array_of(const std::string& group, const std::string& name) const;
+    // What the cells of a mesh themselves had, by component, whatever has become of the nodes' dataset since;
+    // empty when the file doesn't tell.
+    std::vector<cell_array<float>> own_values(const std::string& name, std::size_t components) const;
 
     // Of the dataset read last
     const std::string& path() const { return path_; }
     double time() const { return time_; }  // h
     int steps() const { return steps_; }
-    bool is_rounded() const { return rounded_; }  // by the way over the nodes of a mesh
+    bool is_rounded(int i) const { return rounded_(i); }  // cell i, by the way over the nodes of a mesh
 
     [[noreturn]] void refuse(const std::string& reason) const;
 
@@ -66,7 +70,7 @@ class saved_state {
     std::string path_;
     double time_ = -999.0;
     int steps_ = 0;
-    bool rounded_ = false;
+    cell_array<bool> rounded_;
 };
 
 void hotstart_read();                            // from a data file

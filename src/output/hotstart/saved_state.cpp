@@ -91,27 +91,39 @@ bool saved_state::find(const std::string& name) {
     return true;
 }
 
-// Puts the cells' own values in place of those that the nodes gave, if they are this mesh's and the nodes
-// still have what comes of them. Else someone has changed the dataset since, and that counts.
+std::vector<cell_array<float>> saved_state::own_values(const std::string& name,
+                                                       std::size_t components) const {
+    const array1<float> stored = array_of(own_values_group, name);
+    if (grid.ncells_mesh == 0 || stored.size() != components * std::size_t(grid.ncells)) return {};
+    std::vector<cell_array<float>> own(components, cell_array<float>(grid.ncells_total));
+    const float* next = stored.begin();
+    for (cell_array<float>& values : own) {
+        std::copy_n(next, grid.ncells, values.begin());
+        next += grid.ncells;
+    }
+    return own;
+}
+
+// Puts the cells' own values in place of those that the nodes gave, wherever the nodes still have what comes
+// of them. Elsewhere someone has changed the dataset since, and that counts.
 void saved_state::find_own_values(const std::string& name,
                                   std::initializer_list<cell_array<float>*> components) {
-    rounded_ = grid.ncells_mesh > 0;
-    if (!rounded_) return;
-    const array1<float> own = array_of(own_values_group, name);
-    if (own.size() != components.size() * std::size_t(grid.ncells)) return;
-    std::vector<cell_array<float>> found;
+    const std::vector<cell_array<float>> own = own_values(name, components.size());
+    rounded_.alloc(grid.ncells, grid.ncells_mesh > 0 && own.empty());
+    if (own.empty()) return;
+    auto values = own.begin();
     for (const cell_array<float>* component : components) {
-        cell_array<float>& values = found.emplace_back(grid.ncells_total);
-        std::copy_n(own.begin() + std::ptrdiff_t(found.size() - 1) * grid.ncells, grid.ncells,
-                    values.begin());
-        const cell_array<float> expected = rounded_by_nodes(values);
+        const cell_array<float> expected = rounded_by_nodes(*values++);
         for (int i = 1; i <= grid.ncells; ++i)
             if (!(std::abs(expected(i) - (*component)(i)) <= 1e-5f * std::max(1.0f, std::abs(expected(i)))))
-                return;
+                rounded_(i) = true;
     }
-    auto values = found.begin();
-    for (cell_array<float>* component : components) *component = std::move(*values++);
-    rounded_ = false;
+    values = own.begin();
+    for (cell_array<float>* component : components) {
+        for (int i = 1; i <= grid.ncells; ++i)
+            if (!rounded_(i)) (*component)(i) = (*values)(i);
+        ++values;
+    }
 }
 
 void saved_state::take(const cell_array<float>& stored, cell_array<float>& values, gaps rule) const {

@@ -45,16 +45,20 @@ bool read_amounts(saved_state& file, const std::string& name, float& first_cell)
     return true;
 }
 
-// The way to the nodes of a mesh and back rounds off banks and channels. So only the change is taken from a
-// saved bed that is left at the nodes alone: its difference from the grid's own bed that has gone the same
-// way.
-void restore_relief(cell_array<float>& depth) {
-    const cell_array<float> rounded_bed = rounded_by_nodes(grid.zb);
+// The way to the nodes of a mesh and back rounds off banks and channels. So a cell whose saved bed has been
+// changed at the nodes since, or is left there alone, takes only the change: from its own saved bed, or else
+// from the grid's.
+void restore_relief(const saved_state& file, cell_array<float>& depth) {
+    const std::vector<cell_array<float>> saved = file.own_values("Depth", 1);
+    cell_array<float> own = saved.empty() ? grid.zb : saved[0];
+    if (saved.empty())
+        for (float& value : own) value = -value;
+    const cell_array<float> rounded = rounded_by_nodes(own);
     for (int i = 1; i <= grid.ncells; ++i) {
-        const float change = -depth(i) - rounded_bed(i);
+        if (!file.is_rounded(i)) continue;
         const float rock = sed.calc_sedtrans ? sed.hardbottom_elev(i) : no_hardbottom;
-        const float lowest = std::min(rock, grid.zb(i));  // scour beside it has spread
-        depth(i) = -std::max(grid.zb(i) + change, lowest);
+        const float deepest = -std::min(rock, grid.zb(i));  // scour beside it has spread
+        depth(i) = std::min(own(i) + depth(i) - rounded(i), deepest);
     }
 }
 
@@ -92,6 +96,7 @@ bool read_fractions(saved_state& file) {
                 sed.pbk = of_cards;
                 return false;
             }
+            // One label in the log for all that describes the layers
             diag_print_message("Read bed layer thickness: " + file.path());
         }
     }
@@ -178,7 +183,7 @@ void hotstart_read_bed(saved_state& file) {
     }
     diag_print_message("Read initial water depths: " + file.path());
     // The pressure tells a saved state. Prepared depths are the nodes' own, as those of the mesh file are.
-    if (file.is_rounded() && hotstart.pres_read) restore_relief(depth);
+    if (grid.ncells_mesh > 0 && hotstart.pres_read) restore_relief(file, depth);
     extend_to_ghosts(depth);
     sed.zb0 = grid.zb;
     for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
