@@ -275,9 +275,11 @@ struct sed_state {
     cell_array<float> zb_remainder;      // bed change that is still too small to show in zb, m
     cell_array<float> h2;      // the depth that held Ctk2, m; the flow changes its own where cells fall dry
     cell_array<float> alphat;  // total-load adaptation coefficient; 0 in the equilibrium model
-    cell_array<float> alphat_sorting;  // what of it acts on the new fractions of a sorted bed
-    cell_array<float> vLtot;           // adaptation length, m: total methods spatial, max and weighted
-    cell_array<float> vLbed, vLsus;    // of bed and suspended load: total methods max and weighted
+    // The coefficient with which the exchange follows the new fractions of a sorted bed; above 0 in either
+    // model
+    cell_array<float> alphat_sorting;
+    cell_array<float> vLtot;         // adaptation length, m: total methods spatial, max and weighted
+    cell_array<float> vLbed, vLsus;  // of bed and suspended load: total methods max and weighted
 
     // Cells and classes (i, class)
     array2<float> Ctk, Ctk1, Ctk2;   // concentration, kg/m3; level 2 with the three-level scheme only

@@ -19,13 +19,12 @@ void scale_bed_change(const structure& s, float factor) {
 
 }  // namespace
 
-const std::vector<int>& struct_fixed_bed() { return structures.fixed_bed; }
-
 void struct_hardbottom() {
-    for (const barrier& s : structures.barriers) {
-        if (!s.is_gate()) continue;
-        for (const int i : s.cells) sed.hardbottom_elev(i) = std::max(sed.hardbottom_elev(i), s.crest);
-    }
+    for (const barrier& s : structures.barriers)
+        for (const int i : s.cells) {
+            sed.fixed_bed(i) = true;
+            if (s.is_gate()) sed.hardbottom_elev(i) = std::max(sed.hardbottom_elev(i), s.crest);
+        }
 }
 
 void struct_bed_fix() {

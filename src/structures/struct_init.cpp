@@ -91,7 +91,6 @@ void place_barriers(const cell_owners& owner) {
     int number = 0;
     for (barrier& s : structures.barriers) {
         ++number;
-        structures.fixed_bed.insert(structures.fixed_bed.end(), s.cells.begin(), s.cells.end());
         check_open_boundaries(s, owner);
         find_crest(s, owner);
         if (s.method == method_doubled_velocity) list_doubled_velocities(s);

@@ -48,9 +48,8 @@ struct culvert_flow {
 const std::vector<culvert_flow>& struct_culvert_flows();  // of the last flow step, one for each culvert
 
 // For the bed
-bool struct_has_cell(int i);                 // whether an active cell belongs to a gate, weir or mound
-const std::vector<int>& struct_fixed_bed();  // the active cells of gates and weirs
-void struct_hardbottom();                    // the bottom of a gate is hard; once sed.hardbottom_elev exists
-void struct_bed_fix();  // no bed change at gates and weirs; that of a mound fills its pores
+bool struct_has_cell(int i);  // whether an active cell belongs to a gate, weir or mound
+void struct_hardbottom();     // marks sed.fixed_bed; the bottom of a gate is hard in sed.hardbottom_elev too
+void struct_bed_fix();        // no bed change at gates and weirs; that of a mound fills its pores
 
 }  // namespace kor

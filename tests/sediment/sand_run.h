@@ -13,6 +13,7 @@
 #include "sediment/sediment.h"
 #include "state/fric_state.h"
 #include "state/wave_forcing.h"
+#include "structures/structures.h"
 #include "support/flow_run.h"
 #include "support/take_cards.h"
 
@@ -56,6 +57,7 @@ class sand_run : public flow_run {
         sed.nhardbottom = int(cells.size());
         sed.hardbottom_cells.alloc(sed.nhardbottom);
         std::ranges::copy(cells, sed.hardbottom_cells.begin());
+        struct_hardbottom();
     }
 
     void step_and_count(int steps) {

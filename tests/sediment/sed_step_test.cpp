@@ -179,6 +179,35 @@ TEST(SedimentStep, AccelerationAndShortStepsGiveTheSameBed) {
     EXPECT_NEAR(scour(2.0f, "MORPH_ACCEL_FACTOR 20\n") / scour(2.0f, ""), 20.0, 2.0);
 }
 
+TEST(SedimentStep, CellsOfHalfTheWidthGetTheSameBed) {
+    // The bed of a river slopes across it, and so does the load that reaches the small cells.
+    constexpr int columns = 12, rows = 48;  // of small cells
+    constexpr double width = 20.0;
+    const auto depth = [](double x, double y) { return 4.0 + x / 160.0 + 7e-5 * y; };
+    for (const std::string& cards : {one_size, one_size + exner}) {
+        std::vector<float> bed;
+        for (const bool halved : {false, true}) {
+            if (halved)
+                make_telescoping_grid(columns / 2, rows / 2,
+                                      {.depth = depth, .cell_size = 2 * width, .uniform = true});
+            else
+                make_cartesian_grid(columns, rows, {.depth = depth, .cell_size = width, .uniform = true});
+            sand_run run(600.0f, cards);
+            run.start_river(1200.0);
+            run.step(300);
+            if (!halved) bed.assign(grid.zb.begin(), grid.zb.begin() + grid.ncells);
+            if (!halved) continue;
+            for (int i = 1; i <= grid.ncells; ++i)
+                if (grid.cell_dx(i) < 1.5 * width)
+                    EXPECT_NEAR(
+                        grid.zb(i),
+                        bed[std::size_t(grid.yrel(i) / width) * columns + std::size_t(grid.xrel(i) / width)],
+                        0.01)
+                        << cards << " " << i;
+        }
+    }
+}
+
 // ---- The balance
 
 struct balance_case {
@@ -192,7 +221,8 @@ struct balance_case {
 void expect_balance(const sand_run& run, const balance_case& c) {
     for (int k = 1; k <= sed.nsed; ++k)
         EXPECT_NEAR(run.imbalance(k), 0.0, c.tolerance) << c.name << ", class " << k;
-    for (const int i : sed.hardbottom_cells) ASSERT_GE(grid.zb(i), sed.hardbottom_elev(i)) << c.name;
+    for (const int i : sed.hardbottom_cells)
+        if (!sed.fixed_bed(i)) ASSERT_GE(grid.zb(i), sed.hardbottom_elev(i)) << c.name;
 }
 
 const std::string three_levels = "IMPLICIT_WEIGHTING_FACTOR 0.7\n";
@@ -314,6 +344,10 @@ TEST(SedimentStep, GatesAndWeirsNeitherHoldNorGiveSand) {
         {{"weir, waves", one_size + waves, 1e-4}, weir},
         {{"gate, slopes", one_size + "SLOPE_COEFFICIENT 2\n", 1e-4}, gate},
         {{"gate, EXNER, sorted", three_sizes + exner, 0.003}, gate},
+        {{"gate over deep rock", one_size, 1e-4, 10.0}, gate},
+        {{"gate over deep rock, EXNER", one_size + exner, 1e-4, 10.0}, gate},
+        {{"weir between bare rock, EXNER", one_size + exner, 0.003, 0.0}, weir},
+        {{"gate under a thin cover, EXNER, sorted", three_sizes + exner, 0.003, 0.01}, gate},
     };
     const temp_folder folder;
     const std::string cells = folder.write("cells.bid", "1\n3\n16 17 18\n");
@@ -325,6 +359,7 @@ TEST(SedimentStep, GatesAndWeirsNeitherHoldNorGiveSand) {
         take_cards(struct_cards, c.structure + "CELLSTRING '" + cells + "' 1\n" +
                                      c.structure.substr(0, c.structure.find("_BEGIN")) + "_END\n");
         run.start_river(100.0);
+        if (c.balance.cover >= 0.0) run.lay_hard_bottom([&](double, double) { return c.balance.cover; });
         run.step_and_count(100);
         expect_balance(run, c.balance);
         for (const int i : {16, 17, 18}) EXPECT_EQ(grid.zb(i), sed.zb0(i));

@@ -403,6 +403,7 @@ TEST(StructuresAndTheBed, GatesHoldItAndMoundsFillTheirPores) {
     sed.dzb.alloc(grid.ncells, 0.1f);
     sed.dzbk.alloc(grid.ncells, 2, 0.05f);
     sed.hardbottom_elev.alloc(grid.ncells, -9.0f);
+    sed.fixed_bed.alloc(grid.ncells);
     struct_hardbottom();
     struct_bed_fix();
     const struct {
@@ -413,6 +414,7 @@ TEST(StructuresAndTheBed, GatesHoldItAndMoundsFillTheirPores) {
         EXPECT_FLOAT_EQ(sed.dzb(e.cell), e.dzb);
         EXPECT_FLOAT_EQ(sed.dzbk(e.cell, 2), 0.5f * e.dzb);
         EXPECT_EQ(sed.hardbottom_elev(e.cell), e.hard_bottom);
+        EXPECT_EQ(sed.fixed_bed(e.cell), e.dzb == 0.0f);
     }
     sed = sed_state{};
 }

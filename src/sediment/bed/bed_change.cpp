@@ -33,7 +33,8 @@ class sorting_block {
             const float dzb = sum_own_[j] / sum_kept_[j];
             sed.dzb(i) = flow.iwet(i) != 0 ? dzb : 0.0f;
         });
-        // The old one would let the fractions swing where a step moves more than the mixing layer.
+        // By the bed change of the iteration before, the fractions would swing where a step moves more than
+        // the mixing layer.
         measure_lowering();
         for (int k = 1; k <= sed.nsed; ++k) add_coupling(k);
         constexpr float relaxation = 0.5f;
@@ -167,7 +168,7 @@ bool bedchange_damp() {
         bool any = false;
         for (int j = blocks.first(b); j <= blocks.last(b); ++j) {
             const int i = sed.hardbottom_cells(j);
-            if (!(sed.hardbottom_elev(i) > sed.zb1(i) + sed.dzb(i))) continue;
+            if (sed.fixed_bed(i) || !(sed.hardbottom_elev(i) > sed.zb1(i) + sed.dzb(i))) continue;
             for (int k = 1; k <= sed.nsed; ++k) sed.CtstarP(i, k) *= damping;
             any = true;
         }

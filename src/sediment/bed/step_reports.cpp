@@ -110,6 +110,7 @@ double boundary_efflux() {
 void sed_total() {
     const float schmidt_number = sed.schmidt_number, constant_mixing = sed.const_mix_coef,
                 slope_coef = sed.bedslope_coef;
+    const bool diffuses = sed.sed_formulation != sed_exner;
     for_cell_blocks([=](cell_block cells) {
         block_values C = {}, capacity = {}, suspended = {}, dCx = {}, dCy = {}, bed_load = {};
         for (int k = 1; k <= sed.nsed; ++k)
@@ -124,7 +125,7 @@ void sed_total() {
             });
         cells.each([&](int i, int j) {
             const float h = flow.h(i), wet = float(flow.iwet(i)), total = C[j];
-            const float mixing = h * (flow.vis(i) / schmidt_number + constant_mixing),
+            const float mixing = diffuses ? h * (flow.vis(i) / schmidt_number + constant_mixing) : 0.0f,
                         sliding = slope_coef * bed_load[j];
             sed.Ct(i) = total;
             sed.Ctstar(i) = capacity[j];

@@ -108,12 +108,11 @@ void settle_hiding() {
     if (sed.hidexp_coef < 0.0f) sed.hidexp_coef = usual_coefficient[sed.hidexp_formula];
 }
 
-void hardbottom_init() {
+void mark_lasting_beds() {
     sed.hardbottom_elev.alloc(grid.ncells_total, no_hardbottom);
+    sed.fixed_bed.alloc(grid.ncells_total);
     if (sed.hardbottom) hardbottom_read();
     struct_hardbottom();
-    sed.fixed_bed.alloc(grid.ncells_total);
-    for (const int i : struct_fixed_bed()) sed.fixed_bed(i) = true;
 }
 
 void settle_iterations() {
@@ -153,7 +152,7 @@ void sed_init() {
     adaptation_lengths_init();
     settle_bed_slope();
     settle_hiding();
-    hardbottom_init();
+    mark_lasting_beds();
     const_waves_init();
     settle_iterations();
     wave_transport_init();

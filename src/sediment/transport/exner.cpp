@@ -5,9 +5,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "numerics/advection/advection.h"
+#include "sediment/transport/class_field.h"
 #include "sediment/transport/sed_step.h"
 #include "sediment/transport/thin_cover.h"
-#include "structures/structures.h"
 
 namespace kor {
 
@@ -17,14 +18,26 @@ namespace {
 // change.
 float pass_over_fixed_bed(const class_equation& equation) {
     float largest = 0.0f;
-    for (const int i : struct_fixed_bed()) {
-        if (flow.iwet(i) == 0) continue;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        if (!sed.fixed_bed(i) || flow.iwet(i) == 0) continue;
         float& C = sed.Ctk(i, equation.k);
         const float passed = std::max(equation.supply(i) / equation.turnover(i), 0.0f);
         largest = std::max(largest, std::abs(passed - C));
         C = passed;
     }
     return largest;
+}
+
+class_field field;  // kept, so that a step allocates nothing
+
+// Where a face does not lie straight ahead of its centre, a cell gives it the C to which the gradient leads.
+// With the C of the centre, both of two small cells beside a large one would get the same, and one would
+// erode and the other fill for good.
+void set_sources(const class_equation& equation) {
+    equation.set_sources();
+    if (grid_is_uniform()) return;
+    field.load_gradient(equation.k);
+    defcor_scal(adv_scheme_upwind, field.C, field.dCx, field.dCy, flow.su);
 }
 
 }  // namespace
@@ -34,8 +47,9 @@ float exner_set_class(int k) {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
         if (flow.iwet(i) != 0 && !has_thin_cover(i) && !sed.fixed_bed(i)) sed.Ctk(i, k) = sed.Ctkstar(i, k);
+    if (!grid_is_uniform()) field.renew_gradient(k);
     const class_equation equation(k);
-    equation.set_sources();
+    set_sources(equation);
     const float residual = std::max(limit_by_cover(equation), pass_over_fixed_bed(equation));
     copy_to_passive_ghosts(k);
     return residual;
@@ -44,7 +58,7 @@ float exner_set_class(int k) {
 void exner_divergence() {
     for (int k = 1; k <= sed.nsed; ++k) {
         const class_equation equation(k);
-        equation.set_sources();
+        set_sources(equation);
 #pragma omp parallel for schedule(static)
         for (int i = 1; i <= grid.ncells; ++i)
             if (flow.iwet(i) != 0)

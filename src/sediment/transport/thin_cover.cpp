@@ -45,7 +45,8 @@ void mark_thin_cover(int k) {
 #pragma omp parallel for schedule(static)
     for (int j = 1; j <= sed.nhardbottom; ++j) {
         const int i = sed.hardbottom_cells(j);
-        if (flow.iwet(i) != 0 && cover_rate(i) < 2.0f * equation.turnover(i) * sed.CtstarP(i, k))
+        if (flow.iwet(i) != 0 && !sed.fixed_bed(i) &&
+            cover_rate(i) < 2.0f * equation.turnover(i) * sed.CtstarP(i, k))
             cover(i) = cover_thin;
     }
 }
