@@ -24,9 +24,11 @@ cell_array<cover_state> cover;
 std::vector<int> downstream_order, path;
 array2<float> bed_sources;  // (i, class) Sb of slope and waves in the last iteration
 
-// The rate at which a cell would give all its cover in this step, kg/s
+// The rate at which a cell would give all its cover in this step, kg/s. Without the part that is too small to
+// show in zb, a bed that has been rounded up would give more than it has.
 float cover_rate(int i) {
-    const float volume = std::max(sed.zb1(i) - sed.hardbottom_elev(i), 0.0f) * grid.areap(i);
+    const float thickness = sed.zb1(i) - sed.hardbottom_elev(i) + sed.zb_remainder(i);
+    const float volume = std::max(thickness, 0.0f) * grid.areap(i);
     return volume * sed.one_minus_porosity * sed.sed_density /
            (std::max(sed.morph_accel_factor, 1.0f) * timing.dt);
 }
