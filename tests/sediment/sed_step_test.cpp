@@ -388,6 +388,24 @@ TEST(SedimentStep, ALongBareFloorGivesNoSand) {
     }
 }
 
+TEST(SedimentStep, RockGivesBackOnlyTheSandThatHasSettledOnIt) {
+    // What settles in a step is too little to show in the bed, and the tide takes it away again.
+    for (const std::string& cards : {one_size, one_size + exner}) {
+        make_cartesian_grid(
+            3, 30, {.depth = [](double, double) { return 4.0; }, .cell_size = 100.0, .uniform = true});
+        sand_run run(300.0f,
+                     cards + "CONSTANT_WAVE_HEIGHT 1\nCONSTANT_WAVE_PERIOD 5\nCONSTANT_WAVE_DIRECTION 90\n");
+        run.add_boundary(flow_run::edge::south,
+                         "WSE_BEGIN\nWSE_CONSTITUENTS TIDAL\nWSE_END\nTIDAL_CONSTITUENTS_BEGIN\n"
+                         "CONSTITUENT M2 1.0 90\nTIDAL_CONSTITUENTS_END");
+        timing.duration_ramp = 2.0f;
+        run.start(still);
+        run.lay_hard_bottom([](double, double y) { return std::fmod(y, 600.0) < 300.0 ? 0.0 : 5.0; });
+        run.step_and_count(450);
+        expect_balance(run, {cards.c_str(), "", 5e-4});
+    }
+}
+
 TEST(SedimentStep, ACulvertCarriesSand) {
     for (const std::string& cards : {one_size, one_size + exner}) {
         // A dam closes the river but for the culvert.
