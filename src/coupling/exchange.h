@@ -6,6 +6,8 @@
 #include <string>
 
 #include "coupling/exchange_state.h"
+#include "state/flow_state.h"
+#include "wave/stress_beside.h"
 
 namespace kor {
 
@@ -53,7 +55,7 @@ void steer_scal_flow2wave(const cell_array<float>& flow_field, array2<float>& wa
 void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float>& flow_v,
                          array2<float>& wave_u, array2<float>& wave_v, extrapolation beyond);
 
-enum wavegrid_smoothing { smooth_all_cells = 0, smooth_wet_cells = 1 };  // No run calls for the second.
+enum wavegrid_smoothing { smooth_all_cells = 0, smooth_wet_cells = 1 };  // No run calls for the first.
 void smooth_wavegrid_scal(array2<float>& field, int passes, int mode);
 void smooth_wavegrid_vec(array2<float>& u, array2<float>& v, int passes);
 
@@ -72,12 +74,25 @@ void for_each_wave_cell(F f) {
         for (int i = 1; i <= ni; ++i) f(i, j);
 }
 
-// Central differences; one-sided at the edges.
+// The waves' land has no share in what goes on in the water: not in the smoothing, not in differences, and
+// not in the flow cells that lie between it and water.
+inline bool wavegrid_has_water(int i, int j) {
+    const exchange_state& x = exchange;
+    return i >= 1 && i <= x.WNI && j >= 1 && j <= x.WNJ && x.wg_depth(i, j) > flow.drying_depth;
+}
+
+// Central differences in the water; one-sided at the edges.
 inline float wavegrid_ddx(const array2<float>& f, int i, int j) {
-    return (f(std::min(i + 1, exchange.WNI), j) - f(std::max(i - 1, 1), j)) / exchange.wdxc(i);
+    if (!wavegrid_has_water(i, j)) return 0.0f;
+    const float before = i > 1 ? stress_beside(f, i, j, -1, 0, wavegrid_has_water) : f(i, j);
+    const float behind = i < exchange.WNI ? stress_beside(f, i, j, 1, 0, wavegrid_has_water) : f(i, j);
+    return (behind - before) / exchange.wdxc(i);
 }
 inline float wavegrid_ddy(const array2<float>& f, int i, int j) {
-    return (f(i, std::min(j + 1, exchange.WNJ)) - f(i, std::max(j - 1, 1))) / exchange.wdyc(j);
+    if (!wavegrid_has_water(i, j)) return 0.0f;
+    const float before = j > 1 ? stress_beside(f, i, j, 0, -1, wavegrid_has_water) : f(i, j);
+    const float behind = j < exchange.WNJ ? stress_beside(f, i, j, 0, 1, wavegrid_has_water) : f(i, j);
+    return (behind - before) / exchange.wdyc(j);
 }
 
 // A symmetric tensor on the wave grid; a momentum flux acts with the negative of its divergence.

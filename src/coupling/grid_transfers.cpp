@@ -18,6 +18,12 @@ void continue_beyond_walls(const cell_array<float>& flow_field, array2<float>& w
     }
 }
 
+array2<int> wave_grid_water() {
+    array2<int> wet(exchange.WNI, exchange.WNJ);
+    for_each_wave_cell([&](int i, int j) { wet(i, j) = wavegrid_has_water(i, j); });
+    return wet;
+}
+
 }  // namespace
 
 void steer_scal_flow2wave(const cell_array<float>& flow_field, array2<float>& wave_field,
@@ -37,13 +43,14 @@ void steer_vec_flow2wave(const cell_array<float>& flow_u, const cell_array<float
 }
 
 void steer_scal_wave2flow(const array2<float>& wave_field, cell_array<float>& flow_field) {
-    interp_scal_cart2tel(wave_field, exchange.w2f_idx, exchange.w2f_wts, flow_field, no_value, beyond_fading);
+    interp_scal_cart2tel(wave_field, wave_grid_water(), exchange.w2f_idx, exchange.w2f_wts, flow_field,
+                         no_value, beyond_fading);
 }
 
 void steer_vec_wave2flow(const array2<float>& wave_u, const array2<float>& wave_v, cell_array<float>& flow_u,
                          cell_array<float>& flow_v) {
-    interp_vec_cart2tel(wave_u, wave_v, exchange.w2f_idx, exchange.w2f_wts, flow_u, flow_v, no_value,
-                        beyond_fading);
+    interp_vec_cart2tel(wave_u, wave_v, wave_grid_water(), exchange.w2f_idx, exchange.w2f_wts, flow_u, flow_v,
+                        no_value, beyond_fading);
 }
 
 void turn_to_flow_axes(cell_array<float>& u, cell_array<float>& v) {

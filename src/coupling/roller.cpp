@@ -63,9 +63,7 @@ grid_line(int, const array1<float>&, const array1<float>&, Velocity, Energy) -> 
 
 // ---- The iteration
 
-bool has_waves(int i, int j) {
-    return exchange.wg_depth(i, j) > flow.drying_depth && exchange.wg_hgt(i, j) > 1e-6f;
-}
+bool has_waves(int i, int j) { return wavegrid_has_water(i, j) && exchange.wg_hgt(i, j) > 1e-6f; }
 
 // No sweep visits a cell that has fallen dry, so its old roller would go on pushing the water beside it.
 void drop_roller_without_waves() {

@@ -8,7 +8,6 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "coupling/exchange.h"
-#include "state/flow_state.h"
 
 namespace kor {
 
@@ -35,13 +34,12 @@ void smooth(array2<float>& a, int passes, Counts counts) {
 
 void smooth_wavegrid_scal(array2<float>& field, int passes, int mode) {
     if (mode == smooth_all_cells) smooth(field, passes, [](int, int) { return true; });
-    if (mode == smooth_wet_cells)
-        smooth(field, passes, [](int i, int j) { return exchange.wg_depth(i, j) > flow.drying_depth; });
+    if (mode == smooth_wet_cells) smooth(field, passes, wavegrid_has_water);
 }
 
 void smooth_wavegrid_vec(array2<float>& u, array2<float>& v, int passes) {
-    smooth_wavegrid_scal(u, passes, smooth_all_cells);
-    smooth_wavegrid_scal(v, passes, smooth_all_cells);
+    smooth_wavegrid_scal(u, passes, smooth_wet_cells);
+    smooth_wavegrid_scal(v, passes, smooth_wet_cells);
 }
 
 bool steer_nan_check(array2<float>& field, const std::string& name) {

@@ -37,6 +37,7 @@ void copy_results() {
         const auto [k, l] = orientation.to_comp({i, j});
         const float breaking = float(wave.brk_flag(k, l)), direction = wave.wv_dir(k, l) * radians_per_degree;
         const wave_vector force = orientation.vec_to_file({wave.rs_gradx(k, l), wave.rs_grady(k, l)});
+        x.wg_depth(i, j) = wave.tot_depth(k, l);
         x.wg_hgt(i, j) = wave.wv_height(k, l);
         x.wg_per(i, j) = std::max(wave.wv_period(k, l), shortest_period);
         x.wg_diss(i, j) = -(wave.brk_diss(k, l) * flow.water_density * breaking);
@@ -48,18 +49,12 @@ void copy_results() {
     });
 }
 
-// Land counts as breaking, so that smoothing does not weaken the forcing along the shore.
 void smooth_results() {
     exchange_state& x = exchange;
-    for (int pass = 1; pass <= steer.wave_breaking_smooth_iter; ++pass) {
-        for_each_wave_cell([&](int i, int j) {
-            if (x.wg_depth(i, j) <= flow.drying_depth) x.wg_break(i, j) = 1.0f;
-        });
-        smooth_wavegrid_scal(x.wg_break, 1, smooth_all_cells);
-    }
-    smooth_wavegrid_scal(x.wg_diss, steer.wave_dissipation_smooth_iter, smooth_all_cells);
+    smooth_wavegrid_scal(x.wg_break, steer.wave_breaking_smooth_iter, smooth_wet_cells);
+    smooth_wavegrid_scal(x.wg_diss, steer.wave_dissipation_smooth_iter, smooth_wet_cells);
     smooth_wavegrid_vec(x.wg_strx, x.wg_stry, steer.wave_stress_smooth_iter);
-    smooth_wavegrid_scal(x.wg_per, steer.wave_period_smooth_iter, smooth_all_cells);
+    smooth_wavegrid_scal(x.wg_per, steer.wave_period_smooth_iter, smooth_wet_cells);
 }
 
 void confine_forcing_to_breakers() {
@@ -70,9 +65,26 @@ void confine_forcing_to_breakers() {
     });
 }
 
+// The force belongs to the water of the wave grid. A flow cell that is shallower, as at the foot of a groyne
+// or at the water's edge, takes it in proportion. Both depths are those at the waves' own level.
+void share_force_by_depth(interpolated_waves& waves) {
+    const exchange_state& x = exchange;
+    cell_array<float> level(grid.ncells_total), depth(grid.ncells_total);
+    steer_scal_wave2flow(wave.level_base, level);
+    steer_scal_wave2flow(x.wg_depth, depth);
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells_total; ++i) {
+        const float own_depth = level(i) + wave.water_level - grid.zb(i);
+        const float share = std::clamp(own_depth / std::max(depth(i), flow.drying_depth), 0.0f, 1.0f);
+        waves.wavestrx(i) *= share;
+        waves.wavestry(i) *= share;
+    }
+}
+
 void carry_to_flow_grid(interpolated_waves& waves) {
     const exchange_state& x = exchange;
     steer_vec_wave2flow(x.wg_strx, x.wg_stry, waves.wavestrx, waves.wavestry);
+    share_force_by_depth(waves);
     steer_vec_wave2flow(x.wg_unitx, x.wg_unity, waves.wunitx, waves.wunity);
     steer_scal_wave2flow(x.wg_hgt, waves.Whgt);
     steer_scal_wave2flow(x.wg_per, waves.Wper);

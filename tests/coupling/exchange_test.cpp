@@ -219,7 +219,7 @@ TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {
     steer.wave_stress_smooth_iter = steer.wave_breaking_smooth_iter = steer.wave_dissipation_smooth_iter = 2;
     flow.wave_mass_flux = true;
     const auto deliver = [](int corner) {
-        wave_alloc_pass(corner);
+        begin_pass(corner);
         for (int j = 1; j <= wave.nj; ++j) {
             for (int i = 1; i <= wave.ni; ++i) {
                 // Spelled out, so that a fault of the orientation's own tables shows.
@@ -351,7 +351,7 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
     EXPECT_EQ(wave.dry_base(1, 1), 0);
 }
 
-TEST_F(EqualGrids, ForcingActsWhereWavesBreakAndBesideLand) {
+TEST_F(EqualGrids, ForcingActsWhereWavesBreak) {
     couple_equal_grids(9, 3);
     wave.rs_gradx.fill(0.06f);
     wave.wv_period.fill(0.5f);
@@ -359,16 +359,29 @@ TEST_F(EqualGrids, ForcingActsWhereWavesBreakAndBesideLand) {
         wave.brk_flag(2, j) = wave.brk_flag(5, j) = 1;
         wave.brk_diss(1, j) = wave.brk_diss(5, j) = -0.01f;  // the first does not break,
         wave.brk_diss(2, j) = -9e-7f;                        // the second too little
-        exchange.wg_depth(9, j) = 0.0f;
+        wave.tot_depth(7, j) = 0.0f;
     }
     steer.wave_breaking_smooth_iter = 1;
     getwave();
     const interpolated_waves& waves = wave_forcing.next;
-    const float forcing[] = {0.0f, 0.0f, 0.0f, 0.01f, 0.04f, 0.01f, 0.0f, 0.01f, 0.05f};
+    const float forcing[] = {0.0f, 0.0f, 0.0f, 0.01f, 0.04f, 0.01f, 0.0f, 0.0f, 0.0f};
     for (int i = 1; i <= 9; ++i) EXPECT_NEAR(waves.wavestrx(i), forcing[i - 1], 1e-7f) << i;
     EXPECT_EQ(waves.wdiss(1), 0.0f);
     EXPECT_FLOAT_EQ(waves.wdiss(5), 0.01f * flow.water_density);
     EXPECT_EQ(waves.Wper(1), 1.0f);
+}
+
+// 5 m of water under the waves, 1 m above the datum
+TEST_F(EqualGrids, AShallowerFlowCellTakesItsShareOfTheForce) {
+    couple_equal_grids(4, 3);
+    wave.level_base.fill(1.0f);
+    wave.rs_gradx.fill(0.06f);
+    wave.brk_flag.fill(1);
+    wave.brk_diss.fill(-0.01f);
+    const float bed[] = {-4.0f, -9.0f, -1.5f, 2.0f}, forcing[] = {0.06f, 0.06f, 0.03f, 0.0f};
+    std::copy(bed, bed + 4, &grid.zb(1));
+    getwave();
+    for (int i = 1; i <= 4; ++i) EXPECT_NEAR(wave_forcing.next.wavestrx(i), forcing[i - 1], 1e-7f) << i;
 }
 
 TEST_F(EqualGrids, UnequalWidthsGiveCentresAndSpans) {

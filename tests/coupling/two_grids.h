@@ -63,7 +63,11 @@ class two_grids {
         wave.dry_base.alloc(wave.ni, wave.nj);
         for (auto* share : {&wave.curr_u_share, &wave.curr_v_share}) share->alloc(wave.ni, wave.nj, 1.0f);
         wave.zelb_file = folder.file("waves.h5");
-        wave_alloc_pass(lower_left);
+        begin_pass(lower_left);
+    }
+    static void begin_pass(int corner) {
+        wave_alloc_pass(corner);
+        wave.tot_depth.fill(wave.depth_base(1, 1));
     }
 
     static void couple() {

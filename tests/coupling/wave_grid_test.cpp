@@ -58,6 +58,7 @@ TEST_F(WaveGrid, ValuesThatAreNoNumbersAreFoundAndCleared) {
 
 TEST_F(WaveGrid, TheMassFluxTakesItsMomentumFromInnerCells) {
     lay_waves();
+    exchange.wg_depth(3, 3) = 0.0f;  // land beside the water takes nothing out of it
     steer_wave_flux();
     // The momentum flux is E^2 / (h c^2), with c^2 = g h.
     const double energy = 9.81 / 16.0 * 0.97, slope = 2.0 * energy * energy_slope / (9.806 * 4.0);

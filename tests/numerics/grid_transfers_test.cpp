@@ -214,7 +214,7 @@ TEST_F(GridTransfers, LinearWaveFieldsAreExactOnTheFlowGrid) {
         for (int i = 1; i <= wave.WNI; ++i)
             for (int j = 1; j <= wave.WNJ; ++j) height(i, j) = 1.0f + 0.02f * wave.wx(i) - 0.03f * wave.wy(j);
         cell_array<float> on_flow(grid.ncells_total);
-        interp_scal_cart2tel(height, idx, wts, on_flow, -999.0f, 1);
+        interp_scal_cart2tel(height, array2<int>(wave.WNI, wave.WNJ, 1), idx, wts, on_flow, -999.0f, 1);
         const local_frame wave_axes(wave.wave_x0, wave.wave_y0, wave.wave_angle);
         const local_frame flow_axes(grid.grid_x0, grid.grid_y0, grid.grid_angle);
         for (int c = 1; c <= grid.ncells_total; ++c) {
@@ -306,7 +306,8 @@ TEST(WaveTransfer, ModesFlagsAndFill) {
             cell_array<float> on_flow(1, old);
             interp_scal_tel2cart(cell_array<float>(1, value), cell_array<int>(1, flag), f2w, f2w_wts, on_wave,
                                  fill, c.mode);
-            interp_scal_cart2tel(array2<float>(1, 1, value), w2f, w2f_wts, on_flow, fill, c.mode);
+            interp_scal_cart2tel(array2<float>(1, 1, value), array2<int>(1, 1, flag), w2f, w2f_wts, on_flow,
+                                 fill, c.mode);
             EXPECT_FLOAT_EQ(on_wave(1, 1), flag ? c.contributes : c.does_not) << c.mode;
             EXPECT_FLOAT_EQ(on_flow(1), c.contributes) << c.mode;
         }
@@ -324,8 +325,25 @@ TEST(WaveTransfer, ModesFlagsAndFill) {
     interp_scal_tel2cart(phi, cell_array<int>(2), f2w, f2w_wts, on_wave, fill, 1);
     EXPECT_EQ(on_wave(1, 1), fill);
     cell_array<float> on_flow(1);
-    interp_scal_cart2tel(array2<float>(1, 1, value), array2<int>(2, 1), w2f_wts, on_flow, fill, 1);
+    interp_scal_cart2tel(array2<float>(1, 1, value), array2<int>(1, 1, 1), array2<int>(2, 1), w2f_wts,
+                         on_flow, fill, 1);
     EXPECT_EQ(on_flow(1), fill);
+}
+
+TEST(WaveTransfer, LandHasNoShareWhereThereIsWater) {
+    array2<float> height(2, 2);
+    array2<int> wet(2, 2);
+    const auto on_flow = [&] {
+        cell_array<float> values(1);
+        interp_scal_cart2tel(height, wet, array2<int>(2, 1, 1), array2<float>(4, 1, 0.25f), values, -999.0f,
+                             1);
+        return values(1);
+    };
+    height(1, 1) = 8.0f;
+    height(2, 2) = 4.0f;
+    EXPECT_FLOAT_EQ(on_flow(), 3.0f);  // land alone
+    wet(2, 1) = wet(2, 2) = 1;
+    EXPECT_FLOAT_EQ(on_flow(), 2.0f);
 }
 
 TEST(WeatherTransfer, ExactOnATurnedGridAndDropsInvalidCorners) {

@@ -42,6 +42,7 @@ struct beach {
     double wind = 0.0;  // m/s, in the waves' direction; it chooses the corner from which they are marched
     int corner = 0;     // further quarter turns of the wave grid, clockwise
     int seaward = 0;    // cells by which a wave grid without them reaches further out than the flow grid
+    double groyne = 0;  // m from the end of the beach, in the middle one of an odd number of columns
     channel_grid kind = channel_grids()[0];
     std::string sea = still_sea, friction = "MANNINGS_N_CONSTANT 0.025\n";
     temp_folder folder = {};
@@ -77,8 +78,15 @@ struct beach {
     }
 
   private:
+    // x counts along the beach, y from the sea.
+    double bed(double x, double y) const {
+        const bool on_groyne = groyne > 0.0 && std::abs(x / cell_size - 0.5 * along) < 0.6 &&
+                               y > cell_size * across - groyne - 0.1 * cell_size;
+        return on_groyne ? -2.0 : depth(y);
+    }
     void write_flow_grid() const {
-        const test_grid_options options{.depth = [&](double, double y) { return depth(y); }, .uniform = true};
+        const test_grid_options options{.depth = [&](double x, double y) { return bed(x, y); },
+                                        .uniform = true};
         const std::string name = kind.name;
         if (name == "Cartesian") write_cartesian_grid(folder.file("case_grid.h5"), along, across, options);
         if (name == "telescoping") folder.write("case.tel", telescoping_grid_text(along, across, options));
@@ -100,13 +108,17 @@ struct beach {
                          std::to_string(y0[corner] - int(cell_size) * seaward) + " " +
                          std::to_string((450 - 90 * corner) % 360) +
                          "\nOPTS  waves.std\nDEP   waves.dep\nSPEC  waves.eng\nZELB  waves.h5\n");
-        folder.write("waves.std", std::string(wind > 0.0 ? "2" : "1") + " !iprp\n1 !izelb\n");
+        // A groyne that reflects the waves does not shelter the water beside it.
+        folder.write("waves.std", std::string(wind > 0.0 ? "2" : "1") + " !iprp\n1 !izelb\n" +
+                                      (groyne > 0.0 ? "1 !iark\n1 !ark\n" : ""));
         const int ni = corner % 2 == 0 ? across + seaward : along, nj = corner % 2 == 0 ? along : across;
-        folder.write("waves.dep", std::to_string(ni) + " " + std::to_string(nj) + " 10\n" +
-                                      field_rows(ni, nj, [&](int i, int j) {
-                                          const int from_sea[] = {i, j, ni + 1 - i, nj + 1 - j};
-                                          return depth(cell_size * (from_sea[corner] - seaward - 0.5));
-                                      }));
+        folder.write(
+            "waves.dep",
+            std::to_string(ni) + " " + std::to_string(nj) + " 10\n" + field_rows(ni, nj, [&](int i, int j) {
+                const int from_sea[] = {i, j, ni + 1 - i, nj + 1 - j};
+                const int column = corner % 2 == 0 ? j : i;
+                return bed(cell_size * (column - 0.5), cell_size * (from_sea[corner] - seaward - 0.5));
+            }));
         const double wind_direction = wind > 0.0 ? std::remainder(direction + 90.0 * corner, 360.0) : 0.0;
         test_sea waves{.peak = 0.125, .direction = direction, .lowest = 0.105};
         std::string spectra = waves.header();
@@ -180,6 +192,23 @@ TEST(SteeredRuns, WavesNormalToTheBeachLeaveItsOpenSidesAtRest) {
     ASSERT_EQ(steps.size(), 120u);  // none was shortened
     EXPECT_GT(steps.back().level, 0.1);
     EXPECT_LT(std::hypot(steps.back().u, steps.back().v), 0.02);
+}
+
+// Land is no water without waves: the force goes on up to a groyne, where the set-up balances it as it does
+// on the open beach.
+TEST(SteeredRuns, NothingFlowsBesideAGroyne) {
+    for (const int kind : {0, 1}) {
+        const beach divided{.across = 30,
+                            .along = 9,
+                            .depth = [](double y) { return 5.4 - y / 50.0; },
+                            .groyne = 150.0,
+                            .kind = channel_grids()[kind]};
+        for (const char* roller : {"", "ROLLER ON\nWAVE_MASS_FLUX ON\n"}) {
+            const step_line last = step_lines(divided.run(steering + schedule(1, 60) + roller)).back();
+            EXPECT_GT(last.level, 0.1) << kind;
+            EXPECT_LT(std::hypot(last.u, last.v), 0.02) << kind << roller;
+        }
+    }
 }
 
 TEST(SteeredRuns, EveryKindOfGridHasTheSameSetUp) {

@@ -63,14 +63,32 @@ TEST_F(WaveResults, ForcingIsMinusTheDivergenceOfTheStresses) {
         EXPECT_NEAR(wave.rs_grady(i, j), -0.2 - 0.4, 1e-6);
     });
 
+    // Land at (4, 3): the stress that grows towards it goes on unchanged, that which falls goes on falling.
     wave.rs_gradx.fill(0);
     wave.rs_grady.fill(0);
-    wave.tot_depth(4, 3) = 0;
+    wave.tot_depth(4, 3) = wave.rs_xx(4, 3) = wave.rs_xy(4, 3) = wave.rs_yy(4, 3) = 0;
     wave_fields();
     EXPECT_EQ(wave.rs_gradx(4, 3), 0.0f);
-    for (const int j : {3, 4})
-        EXPECT_NEAR(std::hypot(wave.rs_gradx(3, j), wave.rs_grady(3, j)), 0.00707, 1e-5);
+    EXPECT_NEAR(wave.rs_gradx(3, 3), -(4.5 - 2) / 20 - 0.3, 1e-6);
+    EXPECT_NEAR(wave.rs_gradx(5, 3), -(18 - (2 * 7 - 12.5)) / 20 - 0.3, 1e-6);
+    EXPECT_NEAR(wave.rs_grady(4, 2), -0.2 - (8 - 4) / 20.0, 1e-6);
     EXPECT_NEAR(wave.rs_grady(2, 3), -0.6, 1e-6);
+}
+
+// A beach so steep that the waves meet it unbroken, and one on which they have broken: in both the force
+// across the water adds up to the stress that comes in.
+TEST_F(WaveResults, OnABeachTheWaterTakesTheWholeStress) {
+    for (const float last : {0.5f, 0.1f}) {
+        lay_out(8, 5);
+        for_each_wave_cell([=](int i, int j) {
+            wave.rs_xy(i, j) = i < 6 ? 1 : i == 6 ? last : 0;
+            if (i > 6) wave.tot_depth(i, j) = 0;
+        });
+        wave_fields();
+        double force = 0;
+        for (int i = 1; i <= 8; ++i) force += 10 * wave.rs_grady(i, 3);
+        EXPECT_NEAR(force, 1, 1e-6) << last;
+    }
 }
 
 TEST_F(WaveResults, RollerCarriesBreakingShorewards) {

@@ -87,7 +87,8 @@ void interp_coef_cart2poly(const wave_frame& wave, const grid_def& grid, float e
                            array2<int>& w2f_idx, array2<float>& w2f_wts);
 
 // The transfers: tel2cart takes a field or vectors from any flow grid to the wave grid, cart2tel takes them
-// back. Of flow cells only those whose flag is 1 contribute; a target without any gets fill_value.
+// back. Of flow cells only those whose flag is 1 contribute; a target without any gets fill_value. Wave cells
+// with another flag than 1 contribute only where a target has no others.
 // extrap_mode settles extrapolated targets: 0 unchanged, 1 tapered to zero, 2 tapered to the old value, 3 the
 // source's value. Vectors are not rotated.
 void interp_scal_tel2cart(const cell_array<float>& phi, const cell_array<int>& wet,
@@ -96,12 +97,12 @@ void interp_scal_tel2cart(const cell_array<float>& phi, const cell_array<int>& w
 void interp_vec_tel2cart(const cell_array<float>& u, const cell_array<float>& v, const cell_array<int>& wet,
                          const array3<int>& f2w_idx, const array3<float>& f2w_wts, array2<float>& uout,
                          array2<float>& vout, float fill_value, int extrap_mode);
-void interp_scal_cart2tel(const array2<float>& wave_phi, const array2<int>& w2f_idx,
+void interp_scal_cart2tel(const array2<float>& wave_phi, const array2<int>& wet, const array2<int>& w2f_idx,
                           const array2<float>& w2f_wts, cell_array<float>& out, float fill_value,
                           int extrap_mode);
-void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_v, const array2<int>& w2f_idx,
-                         const array2<float>& w2f_wts, cell_array<float>& uout, cell_array<float>& vout,
-                         float fill_value, int extrap_mode);
+void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_v, const array2<int>& wet,
+                         const array2<int>& w2f_idx, const array2<float>& w2f_wts, cell_array<float>& uout,
+                         cell_array<float>& vout, float fill_value, int extrap_mode);
 
 // Cells of a grid with a frame of its own, as targets: list(n) is the n-th.
 struct cell_list {

@@ -55,9 +55,9 @@ void flow2wave(const std::array<const cell_array<float>*, Components>& phi, cons
 }
 
 template <std::size_t Components>
-void wave2flow(const std::array<const array2<float>*, Components>& phi, const array2<int>& idx,
-               const array2<float>& wts, const std::array<cell_array<float>*, Components>& out,
-               float fill_value, int extrap_mode) {
+void wave2flow(const std::array<const array2<float>*, Components>& phi, const array2<int>& wet,
+               const array2<int>& idx, const array2<float>& wts,
+               const std::array<cell_array<float>*, Components>& out, float fill_value, int extrap_mode) {
     const int ni = phi[0]->extent(1), nj = phi[0]->extent(2);
 #pragma omp parallel for schedule(static)
     for (int c = 1; c <= idx.extent(2); ++c) {
@@ -75,10 +75,14 @@ void wave2flow(const std::array<const array2<float>*, Components>& phi, const ar
             const int i2 = std::min(i + 1, ni), j2 = std::min(j + 1, nj);
             const int corner[4][2] = {{i, j}, {i2, j}, {i2, j2}, {i, j2}};
             float sum[Components] = {}, total = 0.0f;
-            for (int m = 0; m < 4; ++m) {
-                const auto [ic, jc] = corner[m];
-                total += wts(m + 1, c);
-                for (std::size_t d = 0; d < Components; ++d) sum[d] += wts(m + 1, c) * (*phi[d])(ic, jc);
+            for (const bool dry : {false, true}) {
+                if (total > 1e-6f) break;
+                for (int m = 0; m < 4; ++m) {
+                    const auto [ic, jc] = corner[m];
+                    if ((wet(ic, jc) != 1) != dry) continue;
+                    total += wts(m + 1, c);
+                    for (std::size_t d = 0; d < Components; ++d) sum[d] += wts(m + 1, c) * (*phi[d])(ic, jc);
+                }
             }
             for (std::size_t d = 0; d < Components; ++d)
                 (*out[d])(c) = total > 1e-6f ? sum[d] / total : fill_value;
@@ -100,16 +104,16 @@ void interp_vec_tel2cart(const cell_array<float>& u, const cell_array<float>& v,
     flow2wave<2>({&u, &v}, wet, f2w_idx, f2w_wts, {&uout, &vout}, fill_value, extrap_mode);
 }
 
-void interp_scal_cart2tel(const array2<float>& wave_phi, const array2<int>& w2f_idx,
+void interp_scal_cart2tel(const array2<float>& wave_phi, const array2<int>& wet, const array2<int>& w2f_idx,
                           const array2<float>& w2f_wts, cell_array<float>& out, float fill_value,
                           int extrap_mode) {
-    wave2flow<1>({&wave_phi}, w2f_idx, w2f_wts, {&out}, fill_value, extrap_mode);
+    wave2flow<1>({&wave_phi}, wet, w2f_idx, w2f_wts, {&out}, fill_value, extrap_mode);
 }
 
-void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_v, const array2<int>& w2f_idx,
-                         const array2<float>& w2f_wts, cell_array<float>& uout, cell_array<float>& vout,
-                         float fill_value, int extrap_mode) {
-    wave2flow<2>({&wave_u, &wave_v}, w2f_idx, w2f_wts, {&uout, &vout}, fill_value, extrap_mode);
+void interp_vec_cart2tel(const array2<float>& wave_u, const array2<float>& wave_v, const array2<int>& wet,
+                         const array2<int>& w2f_idx, const array2<float>& w2f_wts, cell_array<float>& uout,
+                         cell_array<float>& vout, float fill_value, int extrap_mode) {
+    wave2flow<2>({&wave_u, &wave_v}, wet, w2f_idx, w2f_wts, {&uout, &vout}, fill_value, extrap_mode);
 }
 
 }  // namespace kor

@@ -1,11 +1,12 @@
 // The force of the waves on the water: minus the divergence of the radiation stresses (Longuet-Higgins and
-// Stewart 1964), on request with the stresses of a surface roller, and limited beside land.
+// Stewart 1964), on request with the stresses of a surface roller.
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "base/angles.h"
 #include "wave/results/wave_results.h"
+#include "wave/stress_beside.h"
 #include "wave/wave_cells.h"
 
 namespace kor {
@@ -124,43 +125,39 @@ void add_roller_stresses() {
     });
 }
 
-// Of second order, also at the ends.
+bool has_water(int i, int j) { return wave.tot_depth(i, j) >= least_depth; }
+
+float beside(const array2<float>& f, int i, int j, int di, int dj) {
+    return stress_beside(f, i, j, di, dj, has_water);
+}
+
+// At an end of the grid, with the cells on its inner side; of second order if there are two.
+float one_sided(const array2<float>& f, int i, int j, int inwards) {
+    const int next = i + inwards, second = next + inwards;
+    if (!has_water(next, j)) return 0;
+    const float distance = float(inwards) * (wave.dx_c(i) + wave.dx_c(next));
+    if (!has_water(second, j)) return 2 * (f(next, j) - f(i, j)) / distance;
+    return (-3 * f(i, j) + 4 * f(next, j) - f(second, j)) / distance;
+}
+
 float d_dx(const array2<float>& f, int i, int j) {
-    const auto& dx = wave.dx_c;
-    const int n = wave.ni_c;
-    if (n < 3) return n == 1 ? 0.0f : (f(2, j) - f(1, j)) / ((dx(1) + dx(2)) / 2);
-    if (i == 1) return (-3 * f(1, j) + 4 * f(2, j) - f(3, j)) / (dx(1) + dx(2));
-    if (i == n) return (3 * f(n, j) - 4 * f(n - 1, j) + f(n - 2, j)) / (dx(n - 1) + dx(n));
-    return (f(i + 1, j) - f(i - 1, j)) / central_span(dx, i);
+    if (i == 1) return one_sided(f, i, j, 1);
+    if (i == wave.ni_c) return one_sided(f, i, j, -1);
+    return (beside(f, i, j, 1, 0) - beside(f, i, j, -1, 0)) / central_span(wave.dx_c, i);
 }
 
 // Of an inner row, or of a grid without any.
 float d_dy(const array2<float>& f, int i, int j) {
     const auto& dy = wave.dy_c;
-    if (wave.nj_c < 3) return wave.nj_c == 1 ? 0.0f : (f(i, 2) - f(i, 1)) / ((dy(1) + dy(2)) / 2);
-    return (f(i, j + 1) - f(i, j - 1)) / central_span(dy, j);
-}
-
-// The dry cells among the four beside a cell; when there are none, among the four at its corners.
-int dry_neighbours(int i, int j) {
-    const auto dry = [&](int di, int dj) {
-        return int(wave.tot_depth(std::clamp(i + di, 1, wave.ni_c), std::clamp(j + dj, 1, wave.nj_c)) <=
-                   0.0f);
-    };
-    const int beside = dry(-1, 0) + dry(1, 0) + dry(0, -1) + dry(0, 1);
-    return beside > 0 ? beside : dry(-1, -1) + dry(1, -1) + dry(-1, 1) + dry(1, 1);
+    if (wave.nj_c >= 3) return (beside(f, i, j, 0, 1) - beside(f, i, j, 0, -1)) / central_span(dy, j);
+    return has_water(i, 1) && has_water(i, 2) ? (f(i, 2) - f(i, 1)) / ((dy(1) + dy(2)) / 2) : 0.0f;
 }
 
 wave_vector forcing(int i, int j) {
-    if (wave.tot_depth(i, j) < least_depth) return {};
     const int row = wave.nj_c < 3 ? j : std::clamp(j, 2, wave.nj_c - 1);  // side rows are as their neighbours
-    const float x = -(d_dx(wave.rs_xx, i, row) + d_dy(wave.rs_xy, i, row));
-    const float y = -(d_dx(wave.rs_xy, i, row) + d_dy(wave.rs_yy, i, row));
-    const int dry = dry_neighbours(i, j);
-    if (dry == 0) return {x, y};
-    const float limit = 0.0005f * std::hypot(wave.dx_c(i), wave.dy_c(j)) / float(dry);
-    const float share = std::min(1.0f, limit / std::sqrt(x * x + 1.0e-10f + y * y));
-    return {share * x, share * y};
+    if (!has_water(i, j) || !has_water(i, row)) return {};
+    return {-(d_dx(wave.rs_xx, i, row) + d_dy(wave.rs_xy, i, row)),
+            -(d_dx(wave.rs_xy, i, row) + d_dy(wave.rs_yy, i, row))};
 }
 
 }  // namespace

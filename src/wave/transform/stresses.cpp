@@ -36,11 +36,18 @@ struct stress_tensor {
     float xx = 0, yy = 0, xy = 0;
 };
 
+// The mean of three rows, where land stands aside.
+float mean_depth(int c, int j) {
+    const float own = wave.tot_depth(c, j), below = wave.tot_depth(c, j - 1),
+                above = wave.tot_depth(c, j + 1);
+    const float mean =
+        (own + (below > wave_no_water ? below : own) + (above > wave_no_water ? above : own)) / 3;
+    return mean > wave_dry_depth ? mean : own;
+}
+
 stress_tensor stress_of_cell(int c, int j) {
-    const auto& depth = wave.tot_depth;
-    if (depth(c, j) <= wave_no_water) return {};
-    const float mean_depth = (depth(c, j - 1) + depth(c, j) + depth(c, j + 1)) / 3;
-    const directional_sums sums = sum_frequencies(j, mean_depth > wave_dry_depth ? mean_depth : depth(c, j));
+    if (wave.tot_depth(c, j) <= wave_no_water) return {};
+    const directional_sums sums = sum_frequencies(j, mean_depth(c, j));
     stress_tensor s;
     for (int m = 0; m < march.bins; ++m) {
         const float cos = march.centres.cos[m], sin = march.centres.sin[m];
