@@ -74,24 +74,26 @@ void for_each_wave_cell(F f) {
         for (int i = 1; i <= ni; ++i) f(i, j);
 }
 
-// The waves' land has no share in what goes on in the water: not in the smoothing, not in differences, and
-// not in the flow cells that lie between it and water.
-inline bool wavegrid_has_water(int i, int j) {
+// The waves' land, where this is 0, has no share in what goes on in the water: not in the smoothing, not in
+// differences, and not in the flow cells that lie between it and water. So it is beyond the grid.
+inline float wavegrid_water(int i, int j) {
     const exchange_state& x = exchange;
-    return i >= 1 && i <= x.WNI && j >= 1 && j <= x.WNJ && x.wg_depth(i, j) > flow.drying_depth;
+    if (i < 1 || i > x.WNI || j < 1 || j > x.WNJ || x.wg_depth(i, j) <= flow.drying_depth) return 0.0f;
+    return x.wg_depth(i, j);
 }
+inline bool wavegrid_has_water(int i, int j) { return wavegrid_water(i, j) > 0.0f; }
 
 // Central differences in the water; one-sided at the edges.
 inline float wavegrid_ddx(const array2<float>& f, int i, int j) {
     if (!wavegrid_has_water(i, j)) return 0.0f;
-    const float before = i > 1 ? stress_beside(f, i, j, -1, 0, wavegrid_has_water) : f(i, j);
-    const float behind = i < exchange.WNI ? stress_beside(f, i, j, 1, 0, wavegrid_has_water) : f(i, j);
+    const float before = i > 1 ? stress_beside(f, i, j, -1, 0, wavegrid_water) : f(i, j);
+    const float behind = i < exchange.WNI ? stress_beside(f, i, j, 1, 0, wavegrid_water) : f(i, j);
     return (behind - before) / exchange.wdxc(i);
 }
 inline float wavegrid_ddy(const array2<float>& f, int i, int j) {
     if (!wavegrid_has_water(i, j)) return 0.0f;
-    const float before = j > 1 ? stress_beside(f, i, j, 0, -1, wavegrid_has_water) : f(i, j);
-    const float behind = j < exchange.WNJ ? stress_beside(f, i, j, 0, 1, wavegrid_has_water) : f(i, j);
+    const float before = j > 1 ? stress_beside(f, i, j, 0, -1, wavegrid_water) : f(i, j);
+    const float behind = j < exchange.WNJ ? stress_beside(f, i, j, 0, 1, wavegrid_water) : f(i, j);
     return (behind - before) / exchange.wdyc(j);
 }
 

@@ -7,15 +7,22 @@
 
 namespace kor {
 
-// The stress f next to the water cell (i, j), where di or dj is 1 or -1. Land takes what reaches its edge:
-// the cell's own stress, carried on by the change from the cell before it, but no more than the own one and
-// not beyond 0. So a wall bears what meets it, while on a beach, where the waves have broken, the water takes
-// all.
-template <class HasWater>
-float stress_beside(const array2<float>& f, int i, int j, int di, int dj, HasWater has_water) {
-    if (has_water(i + di, j + dj)) return f(i + di, j + dj);
-    const float own = f(i, j), before = has_water(i - di, j - dj) ? f(i - di, j - dj) : own;
-    const float at_edge = std::clamp(2 * own - before, std::min(own, 0.0f), std::max(own, 0.0f));
+// The stress f next to the water cell (i, j), where di or dj is 1 or -1; depth(i, j) is 0 on land and beyond
+// the grid.
+//
+// Land takes what reaches its edge: the cell's own stress, carried on by the change from the cell before it,
+// but no more than the own one and not beyond 0. So a wall bears what meets it. On a beach, where the bed
+// rises out of the water as steeply as before, waves break ever more on their way to the edge: the whole
+// change between two cells goes on, so that the water takes all the stress even where the surf zone is one
+// cell wide.
+template <class Depth>
+float stress_beside(const array2<float>& f, int i, int j, int di, int dj, Depth depth) {
+    if (depth(i + di, j + dj) > 0) return f(i + di, j + dj);
+    const float own = f(i, j), depth_before = depth(i - di, j - dj);
+    const float change = depth_before > 0 ? own - f(i - di, j - dj) : 0.0f;
+    const bool on_beach = depth_before > 2 * depth(i, j);
+    const float at_edge =
+        std::clamp(own + (on_beach ? change : change / 2), std::min(own, 0.0f), std::max(own, 0.0f));
     return 2 * at_edge - own;  // the edge lies in the middle
 }
 

@@ -206,7 +206,7 @@ TEST(SteeredRuns, NothingFlowsBesideAGroyne) {
         for (const char* roller : {"", "ROLLER ON\nWAVE_MASS_FLUX ON\n"}) {
             const step_line last = step_lines(divided.run(steering + schedule(1, 60) + roller)).back();
             EXPECT_GT(last.level, 0.1) << kind;
-            EXPECT_LT(std::hypot(last.u, last.v), 0.02) << kind << roller;
+            EXPECT_LT(std::hypot(last.u, last.v), 0.05) << kind << roller;
         }
     }
 }

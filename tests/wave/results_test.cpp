@@ -70,19 +70,18 @@ TEST_F(WaveResults, ForcingIsMinusTheDivergenceOfTheStresses) {
     wave_fields();
     EXPECT_EQ(wave.rs_gradx(4, 3), 0.0f);
     EXPECT_NEAR(wave.rs_gradx(3, 3), -(4.5 - 2) / 20 - 0.3, 1e-6);
-    EXPECT_NEAR(wave.rs_gradx(5, 3), -(18 - (2 * 7 - 12.5)) / 20 - 0.3, 1e-6);
+    EXPECT_NEAR(wave.rs_gradx(5, 3), -(18 - 7) / 20.0 - 0.3, 1e-6);
     EXPECT_NEAR(wave.rs_grady(4, 2), -0.2 - (8 - 4) / 20.0, 1e-6);
     EXPECT_NEAR(wave.rs_grady(2, 3), -0.6, 1e-6);
 }
 
-// A beach so steep that the waves meet it unbroken, and one on which they have broken: in both the force
-// across the water adds up to the stress that comes in.
+// Whether the waves meet it broken or not, the force across the water adds up to the stress that comes in.
 TEST_F(WaveResults, OnABeachTheWaterTakesTheWholeStress) {
     for (const float last : {0.5f, 0.1f}) {
         lay_out(8, 5);
         for_each_wave_cell([=](int i, int j) {
             wave.rs_xy(i, j) = i < 6 ? 1 : i == 6 ? last : 0;
-            if (i > 6) wave.tot_depth(i, j) = 0;
+            wave.tot_depth(i, j) = i < 6 ? 5 : i == 6 ? 2 : 0;
         });
         wave_fields();
         double force = 0;

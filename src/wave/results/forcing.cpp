@@ -125,10 +125,13 @@ void add_roller_stresses() {
     });
 }
 
-bool has_water(int i, int j) { return wave.tot_depth(i, j) >= least_depth; }
+// 0 on land, and in the margin around the grid
+float water_depth(int i, int j) { return wave.tot_depth(i, j) >= least_depth ? wave.tot_depth(i, j) : 0.0f; }
+
+bool has_water(int i, int j) { return water_depth(i, j) > 0; }
 
 float beside(const array2<float>& f, int i, int j, int di, int dj) {
-    return stress_beside(f, i, j, di, dj, has_water);
+    return stress_beside(f, i, j, di, dj, water_depth);
 }
 
 // At an end of the grid, with the cells on its inner side; of second order if there are two.
