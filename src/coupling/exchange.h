@@ -74,8 +74,8 @@ void for_each_wave_cell(F f) {
         for (int i = 1; i <= ni; ++i) f(i, j);
 }
 
-// The waves' land, where this is 0, has no share in what goes on in the water: not in the smoothing, not in
-// differences, and not in the flow cells that lie between it and water. So it is beyond the grid.
+// The depth of the waves' water, m; 0 on land and beyond the grid. Land has no share in what goes on in the
+// water: not in the smoothing, not in differences, and not in the flow cells that lie between the two.
 inline float wavegrid_water(int i, int j) {
     const exchange_state& x = exchange;
     if (i < 1 || i > x.WNI || j < 1 || j > x.WNJ || x.wg_depth(i, j) <= flow.drying_depth) return 0.0f;

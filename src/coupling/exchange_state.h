@@ -37,7 +37,7 @@ struct exchange_state : wave_frame {
         bed_offset;            // and of each flow cell, how much deeper it lies than the depth file there, m
     array2<float> wg_wse;      // water level, m
     array2<float> wg_u, wg_v;  // current, m/s
-    array2<float> wg_depth;    // total depth, m; 1e-5 on dry cells
+    array2<float> wg_depth;  // total depth, m; 1e-5 on dry cells. After a wave run: that which the waves had
     cell_array<float> flow_work1, flow_work2;  // flow-grid fields on their way there
 
     // From the wave model, with the units of interpolated_waves

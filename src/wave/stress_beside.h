@@ -10,11 +10,10 @@ namespace kor {
 // The stress f next to the water cell (i, j), where di or dj is 1 or -1; depth(i, j) is 0 on land and beyond
 // the grid.
 //
-// Land takes what reaches its edge: the cell's own stress, carried on by the change from the cell before it,
-// but no more than the own one and not beyond 0. So a wall bears what meets it. On a beach, where the bed
-// rises out of the water as steeply as before, waves break ever more on their way to the edge: the whole
-// change between two cells goes on, so that the water takes all the stress even where the surf zone is one
-// cell wide.
+// Land bears the stress that reaches its edge: the cell's own, carried on by half the change from the cell
+// before it, between 0 and the own one. On a beach, where the bed rises out of the water as steeply as
+// before, the waves break ever more on that way. There the whole change goes on, so that the water takes all
+// the stress even where the surf zone is one cell wide.
 template <class Depth>
 float stress_beside(const array2<float>& f, int i, int j, int di, int dj, Depth depth) {
     if (depth(i + di, j + dj) > 0) return f(i + di, j + dj);
