@@ -1,9 +1,9 @@
-// Bodies of water: wet cells that are connected, parted at the crests of gates and weirs.
+// Bodies of water: wet cells that are connected.
 //
 // Those that nothing connects to an open boundary count as ponds and are dried. Where no boundary gives a
 // body its level, storage alone holds the mean of it. In long steps the solver hardly feels that beside the
 // exchange between the cells. So its solution is shifted as a whole, until the sum of the body's equations is
-// right.
+// right. For this gates, weirs and mounds part the bodies: the two sides have levels of their own.
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -27,14 +27,14 @@ struct free_body {
     double shift = 0.0;      // m2/s2
 };
 
-// What two cells of different bodies exchange through a crest or a culvert
+// What two cells of different bodies exchange through a structure
 struct link {
     int i, n;
     double answer;             // of the flow from n to i to a difference of the correction, m3/s per m2/s2
     int body_of_i, body_of_n;  // among the free ones, from 0; negative for one that has a level
 };
-struct wet_crest {
-    int i, k;  // a face between two wet cells
+struct parting_face {
+    int i, k;  // between two wet cells
 };
 
 // Kept between calls, so that a time step allocates nothing.
@@ -44,7 +44,7 @@ std::vector<char> is_marked;   // by body
 std::vector<int> free_number;  // by body, from 0; negative: it has a level or no water
 std::vector<free_body> free_bodies;
 std::vector<int> free_cells;
-std::vector<wet_crest> crests;
+std::vector<parting_face> parting_faces;
 std::vector<link> links;
 
 void make_room() {
@@ -58,7 +58,7 @@ void make_room() {
 
 // In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
 // of its body, or to one that does so in turn. Returns the number of bodies.
-int find_water_bodies() {
+int find_water_bodies(bool parted_by_structures) {
     const auto first_of = [](int i) {
         while (body(i) != i) i = body(i) = body(body(i));
         return i;
@@ -71,7 +71,7 @@ int find_water_bodies() {
         body(i) = i;
         for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
             const int n = grid.cell2cell(k, i);
-            if (n >= i || body(n) == 0 || struct_is_crest(k, i)) continue;
+            if (n >= i || body(n) == 0 || (parted_by_structures && struct_parts_water(k, i))) continue;
             const int a = first_of(n), b = first_of(i);
             body(std::max(a, b)) = std::min(a, b);
         }
@@ -135,12 +135,13 @@ void list_free_bodies() {
         }
 }
 
-void list_crests() {
-    crests.clear();
+void list_parting_faces() {
+    parting_faces.clear();
     if (!struct_any() || free_bodies.empty()) return;
     for (int i = 1; i <= grid.ncells; ++i)
         for_owned_faces(i, [](const flow_face& f) {
-            if (f.n <= grid.ncells && f.is_wet() && struct_is_crest(f.k, f.i)) crests.push_back({f.i, f.k});
+            if (f.n <= grid.ncells && f.is_wet() && struct_parts_water(f.k, f.i))
+                parting_faces.push_back({f.i, f.k});
         });
 }
 
@@ -151,7 +152,7 @@ void add_link(int i, int n, double answer) {
 
 void find_links() {
     links.clear();
-    for (const wet_crest& f : crests) add_link(f.i, grid.cell2cell(f.k, f.i), flow.acoef(f.k, f.i));
+    for (const parting_face& f : parting_faces) add_link(f.i, grid.cell2cell(f.k, f.i), flow.acoef(f.k, f.i));
     for (const culvert_flow& c : struct_culvert_flows()) add_link(c.from, c.to, c.conductance * gravinv);
 }
 
@@ -197,11 +198,15 @@ void find_shifts() {
 
 void settle_water_bodies() {
     make_room();
-    is_marked.resize(std::size_t(find_water_bodies()) + 1);
-    if (!flow.water_ponding) flow_pond();
+    const auto find = [](bool parted) { is_marked.resize(std::size_t(find_water_bodies(parted)) + 1); };
+    if (!flow.water_ponding) {
+        find(false);
+        flow_pond();
+    }
+    if (flow.water_ponding || struct_any()) find(true);
     mark_held_bodies();
     list_free_bodies();
-    list_crests();
+    list_parting_faces();
 }
 
 void shift_free_bodies() {

@@ -40,7 +40,7 @@ struct flow_state {
     cell_array<float> p, p1, p2;    // 9.81 times water level, m2/s2
     face_array<float> pk;           // p on the faces
     cell_array<float> dpx, dpy;     // its gradient, m/s2
-    cell_array<float> eta;          // water level, m; -999 on dry cells
+    cell_array<float> eta;          // water level, m; -999 where a cell has none
     cell_array<float> uv;           // current speed, m/s
     cell_array<float> h, h1, h2;    // total water depth, m
     cell_array<float> flood_depth;  // of a dry cell, were it filled to the level of its neighbours, m

@@ -84,6 +84,11 @@ bool struct_is_crest(int k, int i) {
     return !structures.barriers.empty() && structures.barrier_of_crest(k, i) != 0;
 }
 
+bool struct_parts_water(int k, int i) {
+    const cell_array<bool>& is_mound = structures.is_mound;
+    return struct_is_crest(k, i) || (!is_mound.empty() && (is_mound(i) || is_mound(grid.cell2cell(k, i))));
+}
+
 bool struct_holds_back(int k, int i) {
     if (!struct_is_crest(k, i)) return false;
     const barrier& s = structures.barriers[std::size_t(structures.barrier_of_crest(k, i)) - 1];

@@ -102,7 +102,8 @@ void place_barriers(const cell_owners& owner) {
 // ---- Rubble mounds
 
 void find_mound_edges() {
-    cell_array<bool> is_mound(grid.ncells);
+    cell_array<bool>& is_mound = structures.is_mound;
+    if (!structures.mounds.empty()) is_mound.alloc(grid.ncells);
     for (const rubble_mound& s : structures.mounds)
         for (const int i : s.cells) is_mound(i) = true;
     for (rubble_mound& s : structures.mounds)

@@ -107,6 +107,7 @@ struct struct_state {
 
     std::vector<culvert_flow> culvert_flows;  // by culvert
     cell_array<bool> is_structure;            // of a gate, weir or mound; empty without any structure
+    cell_array<bool> is_mound;                // empty without mounds
     cell_array<bool> leads_on;                // struct_leads_on; empty without any structure
     face_array<int> barrier_of_crest;         // from 1, on both sides of a crest face; empty without barriers
 };

@@ -24,6 +24,9 @@ void struct_keep_state(const cell_array<int>& from, cell_array<int>& to);
 // Whether a structure takes the water of active cell i on, so that the cell is no dead end: one of a
 // structure, the end of a culvert, or one beside a gate or weir, closed or not.
 bool struct_leads_on(int i);
+// Whether the water on the two sides of face k of cell i, both active, may stand at different levels: at a
+// crest and at every cell of a mound.
+bool struct_parts_water(int k, int i);
 // Whether face k of cell i is a crest that keeps the water of the cell across it from flooding i.
 bool struct_holds_back(int k, int i);
 
