@@ -214,6 +214,16 @@ TEST(march, a_wall_ahead_sends_waves_back_and_leaves_the_forward_results) {
     EXPECT_TRUE(std::ranges::equal(wave.wet_mask, before.wet_mask));
 }
 
+TEST(march, reflected_waves_do_not_pile_up_before_an_island) {
+    lay_wave_basin({.ni = 40, .nj = 15, .depth = [](int i, int j) {
+                        return i > 35 || (i >= 10 && i <= 13 && j >= 6 && j <= 10) ? -1.0f : 6.0f;
+                    }});
+    wave.bwd_refl_on = true;
+    wave.arkr = 0.5f;
+    march_basin();
+    for (int j = 1; j <= 15; ++j) EXPECT_NEAR(wave.wv_height2(14, j), wave.wv_height2(15, j), 0.03) << j;
+}
+
 TEST(march, reflected_waves_join_their_own_one_of_two_passes) {
     for (const int pass : {first_pass, second_pass}) {
         lay_wave_basin({.ni = 41, .depth = [](int i, int) { return i > 35 ? -1.0f : 10.0f; }});

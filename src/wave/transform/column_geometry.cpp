@@ -96,6 +96,8 @@ void column_geometry::gather(int column) {
     for_march_rows(1, wave.nj_c + 1, [&](int j) {
         left(j) = corner_at(i + 1 - march.step, j);
         right(j) = corner_at(i + 1, j);
+        // Reflected waves that run onto land keep their speed up to it: amid the land they would pile up.
+        if (march.in_back_pass && right(j).depth <= wave_dry_depth) right(j) = left(j);
         if (j <= wave.nj_c) rows(j) = row_at(i, j, codes(i, j));
     });
     if (wave.fwd_refl_on)  // of two entries for a cell the first one holds
