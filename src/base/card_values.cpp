@@ -140,23 +140,38 @@ void warn_of_ignored_unit(const word_behind_card& written, counted_in card) {
                                               : "  The card counts in " + std::string(card.own_units));
 }
 
-float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
+namespace {
+
+template <class Real>
+Real read_quantity(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
     const std::string_view line = card_line(cards);
-    float value = std::numeric_limits<float>::quiet_NaN();
+    Real value = std::numeric_limits<Real>::quiet_NaN();
     std::string name, unit;
     free_reader fields(line);
     fields.read(name, value, unit);
     const read_status status = fields.status();
     // -9999 stands for no value, too, unless it has a unit.
-    const bool is_unset = std::abs(value + 9999.0f) < 1e-5f && (status != read_status::ok || unit.empty());
+    const bool is_unset =
+        std::abs(value + Real(9999)) < Real(1e-5) && (status != read_status::ok || unit.empty());
     if (std::isnan(value) || status == read_status::bad_value || is_unset)
         diag_print_error("Invalid Card Specification: ", line, "  Missing Card Value");
     refuse_cut_word(cards, fields, unit);
     if (status == read_status::end_of_data || unit.empty() || unit[0] == ' ' || unit[0] == '!' ||
         unit[0] == '#')
         unit = default_unit;
-    unitconv_scal(unit.substr(0, 10), std::string(target_unit), value);
-    return value;
+    float offset;
+    const float factor = unitconv_factor(unit.substr(0, 10), std::string(target_unit), &offset);
+    return value * factor + offset;
+}
+
+}  // namespace
+
+float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
+    return read_quantity<float>(cards, default_unit, target_unit);
+}
+
+double card_read_double(text_stream& cards, std::string_view default_unit, std::string_view target_unit) {
+    return read_quantity<double>(cards, default_unit, target_unit);
 }
 
 int card_read_onoff(text_stream& cards, bool& flag) {

@@ -83,11 +83,13 @@ struct word_behind_card {
 };
 word_behind_card lone_word_behind(const text_stream& cards, std::string_view rest_of_line);
 void warn_of_ignored_unit(const word_behind_card& written, counted_in card);
-// The one word that the rest of a card's line holds beside a comment; empty when there are more.
+// The one word that the rest of a card's line holds beside a comment; empty when there are more. A
+// free_reader would end it at its slash: m^3/s.
 std::string lone_word(std::string_view rest_of_line);
 
 // A real number with an optional unit word, converted from that unit (or the default one) to the target unit.
 float card_read_real(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
+double card_read_double(text_stream& cards, std::string_view default_unit, std::string_view target_unit);
 
 // ON or OFF; anything else leaves the flag as it was, with a warning and a negative status. A next line that
 // does not hold the missing word stays a card of its own.

@@ -1,7 +1,6 @@
 // One flow simulation: set-up, the time loop with its model clock, and the end summary.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "base/clocks.h"
 #include "base/fixed_text.h"
@@ -69,12 +68,7 @@ bool step_may_grow() {
 
 }  // namespace
 
-// The end and the listed output times, to which time_sec may have been set, come from hours in single
-// precision: one minute is 60.000004 s. Their rounding errors are not worth another step.
-bool before_end() {
-    const float rounding = 2 * std::numeric_limits<float>::epsilon() * std::abs(timing.time_end);
-    return timing.time_end - timing.time_sec > std::min(rounding, 0.5f * timing.dt);
-}
+bool before_end() { return !clock_has_reached(timing.time_end); }
 
 void flow_time_advance() {
     time_state& t = timing;

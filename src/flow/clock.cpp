@@ -17,7 +17,7 @@ void check_duration() {
     if (!timing.duration_given)
         diag_print_error("The duration of the run is not given", "  Card: DURATION_RUN");
     if (timing.duration_run < 0.0f)
-        diag_print_error("Invalid duration: ", " " + free_form(timing.duration_run) + " hrs",
+        diag_print_error("Invalid duration: ", " " + free_form(float(timing.duration_run)) + " hrs",
                          "  Card: DURATION_RUN");
 }
 
@@ -30,9 +30,9 @@ void clock_init() {
     t.nramp = int(std::min(t.duration_ramp * 3600.0f / t.dt, 2.0e9f));
     if (t.nramp > 1) t.ramp = ramp_cos(t.time_hrs, t.duration_ramp);
 
-    t.time_sec = t.time_start;
-    t.time_hrs = t.time_start / 3600.0f;
     t.time_sec_dp = t.time_start;
+    t.time_sec = float(t.time_start);
+    t.time_hrs = t.time_sec / 3600.0f;
     t.halving_count = t.ntime = t.steps_since_dt_change = 0;
 
     t.temporal_scheme = three_level() ? scheme_three_level : scheme_two_level;

@@ -179,8 +179,8 @@ const card_table& flow_table() {
         {{"STARTING_JDATE_HOUR"}, read_start_hour},
         {{"DURATION_RUN", "SIMULATION_DURATION"},
          [](text_stream& cards) {
-             timing.time_end = card_read_real(cards, "hrs", "sec");
-             timing.duration_run = timing.time_end / 3600.0f;
+             timing.time_end = card_read_double(cards, "hrs", "sec");
+             timing.duration_run = timing.time_end / 3600.0;
              timing.duration_given = true;
          }},
         {{"DURATION_RAMP", "RAMP_DURATION"},  // a bare number counts days

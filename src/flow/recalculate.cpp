@@ -16,7 +16,7 @@ namespace {
 // Back to the start of the failed step, never before that of the run, and forward by the new step.
 void halve_time_step() {
     time_state& t = timing;
-    const double step_start = std::max(double(t.time_start), t.time_sec_dp - t.dt_dp);
+    const double step_start = std::max(t.time_start, t.time_sec_dp - t.dt_dp);
     ++t.halving_count;
     t.temporal_scheme = scheme_two_level;
     t.steps_since_dt_change = 1;

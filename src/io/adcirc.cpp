@@ -37,7 +37,7 @@ void adcirc_read_fort63(text_stream& in, float& time, std::span<float> wl) {
 }
 
 void adcirc_read_fort64(text_stream& in, float& time, std::span<float> un, std::span<float> vn) {
-    constexpr float large = 5.0f;  // m/s
+    constexpr float large = 5.0f, dry_node = -99999.0f;  // m/s
     const char* kind = "  ADCIRC fort.64 file";
     read_time(in, kind, time);
     for (std::size_t k = 0; k < un.size(); ++k) {
@@ -46,7 +46,7 @@ void adcirc_read_fort64(text_stream& in, float& time, std::span<float> un, std::
         if (!line.read(node) || !read_value(line, un[k]) || !read_value(line, vn[k]))
             diag_print_error("Could not read velocity data in", kind, node_line(k), status_line(line),
                              "  " + in.place());
-        const bool has_value = un[k] > least_parent_value && vn[k] > least_parent_value;
+        const bool has_value = un[k] != dry_node && vn[k] != dry_node;
         if (has_value && (std::abs(un[k]) > large || std::abs(vn[k]) > large))
             diag_print_warning("Large velocities found in ", kind, node_line(k),
                                "  un(k)=" + free_form(un[k]), "  vn(k)=" + free_form(vn[k]));

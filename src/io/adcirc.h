@@ -8,9 +8,6 @@
 
 namespace kor {
 
-// What lies below is no value: a dry node has -99999.
-inline constexpr float least_parent_value = -90.0f;
-
 // Each reads the snapshot that begins on the next line: its time in seconds and the values of as many nodes
 // as there is room for. What cannot be read stops the run.
 void adcirc_read_fort63(text_stream& in, float& time, std::span<float> wl);

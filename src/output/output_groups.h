@@ -24,7 +24,8 @@ void obs_cell_list_read(text_stream& cards, obs_cell_group& group);
 void save_point_read(text_stream& cards);
 void save_point_block(text_stream& cards);
 
-// Whether one of the group's times has come. If so the clock that stamps the datasets is set to it exactly.
+// Whether one of the group's times has come. If so timing.time_hrs takes that listed time until the next
+// step: it stamps the datasets. The clock itself, time_sec_dp, may stand a little beside it.
 bool output_time_check(int group);
 
 // Write the datasets of all groups that are due. The flag is shared by the writers of one output: the first

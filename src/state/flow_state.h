@@ -130,12 +130,12 @@ struct time_state {
     float dt = 0, dt_prev = 0;   // time step and the one before it, s
     double dt_base = 0;          // as given, s; the step in force is dt_base / 2^halving_count
     double dt_dp = 0;            // dt in double precision; advances the clock
-    float time_start = 0;        // s
+    double time_start = 0;       // s
     float time_sec = 0;          // current model time, s
     double time_sec_dp = 0;      // the clock itself
     float time_hrs = 0;          // h
-    float time_end = 0;          // s
-    float duration_run = 0;      // h
+    double time_end = 0;         // s
+    double duration_run = 0;     // h
     bool duration_given = false;
     float ramp = 0;           // start-up factor, 0 to 1
     float duration_ramp = 0;  // h

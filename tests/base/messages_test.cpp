@@ -43,8 +43,10 @@ TEST(Messages, ErrorsNameTheInputThatIsRead) {
 
 TEST(Messages, WaitForAKeyOnlyWhereAPersonSeesThem) {
     const int terminal = ::posix_openpt(O_RDWR | O_NOCTTY);
+    if (terminal < 0) GTEST_SKIP() << "No pseudo-terminals on this machine";
     ASSERT_EQ(::grantpt(terminal) + ::unlockpt(terminal), 0);
     const int keyboard = ::open(::ptsname(terminal), O_RDWR | O_NOCTTY);
+    if (keyboard < 0) GTEST_SKIP() << "No pseudo-terminals on this machine";
     ASSERT_EQ(::write(terminal, "key\n", 4), 4);
     pollfd typed = {keyboard, POLLIN, 0};  // it arrives a little later
     ASSERT_EQ(::poll(&typed, 1, 10000), 1);

@@ -86,6 +86,19 @@ TEST_F(Clock, UsesThreeLevelsOnlyBetweenEqualSteps) {
     EXPECT_EQ(timing.temporal_scheme, 1);
 }
 
+TEST_F(Clock, AYearEndsWithItsLastSecond) {
+    constexpr double year = 365.0 * 86400.0;
+    timing.dt = 1.0f;
+    timing.dt_base = timing.dt_dp = 1.0;
+    for (const double end : {year, year + 1.0}) {
+        timing.time_end = end;
+        timing.time_sec_dp = end - 5.0;
+        int steps = 0;
+        for (; before_end(); ++steps) step(2, good);
+        EXPECT_EQ(steps, 5) << end;
+    }
+}
+
 TEST_F(Clock, RampsUpOverItsDuration) {
     timing.duration_ramp = 0.1f;  // six steps
     for (int n = 1; n <= 3; ++n) step(2, good);

@@ -23,6 +23,7 @@ TEST(FlowCards, TakeTheirValues) {
         {"HYDRO_TIMESTEP 10 min", [&] { return t.dt_base; }, 600},
         {"HYDRO_TIMESTEP 0.1", [&] { return t.dt_dp; }, 0.1f},
         {"DURATION_RUN 2 days", [&] { return t.time_end; }, 172800},
+        {"DURATION_RUN 31536001 sec", [&] { return t.time_end; }, 31536001},
         {"DURATION_RAMP 1", [&] { return t.duration_ramp; }, 24},
         {"RAMP_DURATION 6 hrs", [&] { return t.duration_ramp; }, 6},
         {"WATER_LEVEL_MAXIMUM -3 m", [&] { return t.water_level_max; }, 29.43f},

@@ -9,7 +9,6 @@
 #include "base/vector_field.h"
 #include "boundary/nesting/nested_solution.h"
 #include "boundary/setup/boundary_strings.h"
-#include "io/adcirc.h"
 #include "io/series.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"

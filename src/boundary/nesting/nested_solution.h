@@ -25,6 +25,9 @@ void nest_look_ahead(bnd_nest_wse_rec& copy, float hours);
 // point east and north.
 float nest_rotation(const bnd_parent_rec& parent);
 
+// What lies below is no value: a parent's dry cell has -999, a dry node of ADCIRC -99999.
+inline constexpr float least_parent_value = -90.0f;
+
 // Their steps: the parent's values at the boundary cells, and the levels of cells without one, from their
 // neighbours along the string.
 void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,

@@ -45,8 +45,8 @@ void set_clock() {
     time_state& t = timing;
     const double hours = start_hours();
     t.time_hrs = hotstart.hotstart_time = float(hours);
-    t.time_sec_dp = start_seconds(hours);
-    t.time_sec = t.time_start = float(t.time_sec_dp);
+    t.time_sec_dp = t.time_start = start_seconds(hours);
+    t.time_sec = float(t.time_sec_dp);
     if (t.nramp > 1) t.ramp = ramp_cos(t.time_hrs, t.duration_ramp);
     diag_print_message("   Hot Start Time:   " + fixed(t.time_hrs, 10, 3) + " hours",
                        "   Last Output Time: " + fixed(hotstart.last_output_time, 10, 3) + " hours");

@@ -31,7 +31,7 @@ void read_hotstart_file(text_stream& cards) {
 }
 
 void read_ic_date(text_stream& cards) {
-    hotstart.ic_time = float((cal2realday(card_read_date(cards)) - timing.start_daynum) * 24.0);
+    hotstart.ic_time = (cal2realday(card_read_date(cards)) - timing.start_daynum) * 24.0;
 }
 
 void read_hotstart_time(text_stream& cards) {
