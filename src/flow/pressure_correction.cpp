@@ -108,7 +108,7 @@ void copy_levels_to_dummy_cells() {
     };
     for (const auto& boundary : bnd.flux) for_each_face(boundary, copy);
     for (const auto& boundary : bnd.xshore)
-        for_each_face(boundary, [&](int j, int i, int k, int dummy) {
+        for_each_face(boundary, [&](int j, int i, int, int dummy) {
             if (boundary.xs_leaves(j)) return;
             flow.p(dummy) = flow.p(i) + gravity * boundary.xs_step(j);
             flow.h(dummy) = depth_from_level(dummy);
