@@ -56,6 +56,7 @@ void bound_wse_setup(const bnd_string& boundary, const array1<float>& wse, array
 const array1<float>& imposed_level(bnd_level& boundary);
 
 // The cross-shore boundaries find their own currents and levels from these forces.
+void start_at_sea(bnd_xshore_rec& boundary);              // turns its string, once all boundaries have theirs
 void choose_xshore_directions(bnd_xshore_rec& boundary);  // once a step: where water enters and leaves
 void bound_uv_xshore();
 void bound_xshore_wse();

@@ -48,10 +48,9 @@ grid_vector up_the_beach(const bnd_xshore_rec& boundary) {
     return along_y ? grid_vector{slant * c, c} : grid_vector{c, slant * c};
 }
 
-// Where a string at sea meets a cross-shore boundary, in the first cell of this or beside it: the place of
+// Where a string at sea meets the cell at an end of a cross-shore boundary, in it or beside it: the place of
 // that end in the string, 0 for none.
-int end_beside(const bnd_string& sea, const bnd_xshore_rec& side) {
-    const int corner = side.cells(1);
+int end_beside(const bnd_string& sea, int corner) {
     for (const int j : {1, sea.ncells}) {
         const int i = sea.cells(j);
         if (i == corner) return j;
@@ -61,13 +60,19 @@ int end_beside(const bnd_string& sea, const bnd_xshore_rec& side) {
     return 0;
 }
 
+bool is_beside_given_level(int corner) {
+    bool found = false;
+    for_each_level_boundary([&](int, const bnd_level& sea) { found |= end_beside(sea, corner) != 0; });
+    return found;
+}
+
 // By how much the level given at sea is about to rise. Once the equations know the new level, its dummy cells
 // have it. Without this the boundary would hold the tide back in the first iteration, and a long step would
 // not recover from that.
 float coming_rise(const bnd_xshore_rec& side) {
     float rise = 0.0f;
     for_each_level_boundary([&](int, bnd_level& sea) {
-        const int j = end_beside(sea, side);
+        const int j = end_beside(sea, side.cells(1));
         if (j == 0) return;
         const int dummy = grid.cell2cell(sea.faces(j), sea.cells(j));
         rise = imposed_level(sea)(j) - flow.p(dummy) * gravinv;
@@ -119,6 +124,15 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
 
 }  // namespace
 
+// The levels along the boundary are counted from there. The deeper end is at sea where no given level tells.
+void start_at_sea(bnd_xshore_rec& boundary) {
+    const int first = boundary.cells(1), last = boundary.cells(boundary.ncells);
+    const bool level_at_first = is_beside_given_level(first), level_at_last = is_beside_given_level(last);
+    if (level_at_first != level_at_last ? level_at_first : grid.zb(first) <= grid.zb(last)) return;
+    std::reverse(boundary.cells.begin(), boundary.cells.end());
+    std::reverse(boundary.faces.begin(), boundary.faces.end());
+}
+
 // Where little water crosses the boundary, the current or level imposed for one direction turns the flow into
 // the other: chosen anew in every iteration, the equations would never settle. Inflow is told by the cell's
 // velocity, since the face's flux only echoes the imposed one; a trickle below 0.1 mm/s is no outflow.
@@ -144,7 +158,7 @@ void bound_xshore_reset() {
 std::optional<grid_vector> up_the_open_beach(const bnd_string& boundary) {
     grid_vector sum;
     for (const bnd_xshore_rec& side : bnd.xshore)
-        if (end_beside(boundary, side) != 0) {
+        if (end_beside(boundary, side.cells(1)) != 0) {
             const grid_vector up = up_the_beach(side);
             sum = sum + (sum.dot(up) < 0.0f ? -1.0f : 1.0f) * up;
         }

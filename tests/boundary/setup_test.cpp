@@ -79,7 +79,7 @@ TEST(BoundarySetup, TidesReachTheCellsOneAfterTheOther) {
     EXPECT_EQ(tide_on_south_side(-20.0f).cell_phase(3, 1), 0.0f);  // a bed above the water has no wave speed
 }
 
-TEST(BoundarySetup, CrossShoreStringsStartAtTheirDeeperEnd) {
+TEST(BoundarySetup, CrossShoreStringsStartAtSea) {
     const temp_folder folder;
     make_small_coast();
     on_string(bnd.xshore.emplace_back(), write_strings(folder, sides), 3);
@@ -87,6 +87,16 @@ TEST(BoundarySetup, CrossShoreStringsStartAtTheirDeeperEnd) {
     bound_init();
     EXPECT_EQ(bnd.xshore[0].cells(1), 4);
     EXPECT_EQ(bnd.xshore[0].cells(4), 1);
+
+    // A given level tells where the sea is, whatever a bed as good as even says.
+    make_small_coast();
+    on_string(bnd.xshore.emplace_back(), write_strings(folder, sides), 2);
+    on_string(bnd.wse.emplace_back(), write_strings(folder, sides), 1);
+    grid.zb(4) = -10.01f;
+    bound_init();
+    EXPECT_EQ(bnd.xshore[0].cells(1), 12);
+    EXPECT_EQ(bnd.xshore[0].cells(3), 4);
+    EXPECT_EQ(bnd.cellstrings[1].cells(1), 12);
 
     make_mesh_grid(3, 2);
     EXPECT_EQ(fatal_message(bound_init).substr(0, 45), "Cross-shore boundary condition not supported\n");

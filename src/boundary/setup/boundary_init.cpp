@@ -4,6 +4,7 @@
 
 #include "base/messages.h"
 #include "boundary/boundary.h"
+#include "boundary/boundary_terms.h"
 #include "boundary/setup/boundary_setup.h"
 #include "boundary/setup/boundary_strings.h"
 #include "state/flow_state.h"
@@ -80,6 +81,7 @@ void bound_init() {
         bound_cells_from_id(boundary);
         bound_setup(boundary);
     });
+    for (bnd_xshore_rec& boundary : bnd.xshore) start_at_sea(boundary);
     release_parent_grids();
     check_shared_faces();
     list_cellstrings();

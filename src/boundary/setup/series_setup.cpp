@@ -117,11 +117,6 @@ void bound_setup(bnd_mwsevel_rec& boundary) {
 }
 
 void bound_setup(bnd_xshore_rec& boundary) {
-    // The string runs from its deeper end.
-    if (grid.zb(boundary.cells(boundary.ncells)) < grid.zb(boundary.cells(1))) {
-        std::reverse(boundary.cells.begin(), boundary.cells.end());
-        std::reverse(boundary.faces.begin(), boundary.faces.end());
-    }
     for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v, &boundary.xs_step})
         values->alloc(boundary.ncells);
     boundary.xs_enters.alloc(boundary.ncells);
