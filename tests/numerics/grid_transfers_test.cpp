@@ -184,6 +184,33 @@ TEST_F(GridTransfers, OpenWaterHasNoGapsWhereCellSizesChange) {
         for (int j = 1; j <= wave.WNJ; ++j) ASSERT_GT(idx(0, i, j), 0) << i << ' ' << j;
 }
 
+// Two triangles hold each place among four quadrilaterals. A single raised cell shows which one counts, with
+// wave cells of half the width, and with some that lie at the nodes.
+TEST_F(GridTransfers, OfAMeshTakeNoSide) {
+    make_grid(grid_mesh, 12, 9, {.uniform = true});
+    cell_array<float> raised(grid.ncells_total);
+    for (int c = 1; c <= grid.ncells; ++c)
+        raised(c) = std::hypot(grid.xrel0 + grid.xrel(c) - 35, grid.yrel0 + grid.yrel(c) - 45) < 1;
+    struct {
+        int n;
+        float width;
+    } const cases[] = {{8, 5.0f}, {2, 10.0f}};
+    for (const auto& [n, width] : cases) {
+        const wave_frame wave = wave_grid({}, n, n, 35 - n * width / 2, 45 - n * width / 2, 0, width);
+        array3<int> idx;
+        array3<float> wts;
+        build_tables(wave, 100.0f, idx, wts);
+        array2<float> on_wave(n, n);
+        interp_scal_tel2cart(raised, flow.iwet, idx, wts, on_wave, -999.0f, 1);
+        EXPECT_GT(on_wave(n / 2, n / 2), 0.2f);
+        for (int i = 1; i <= n; ++i)
+            for (int j = 1; j <= n; ++j) {
+                EXPECT_NEAR(on_wave(i, j), on_wave(n + 1 - i, j), 1e-5) << width << ' ' << i << ' ' << j;
+                EXPECT_NEAR(on_wave(i, j), on_wave(j, i), 1e-5) << width << ' ' << i << ' ' << j;
+            }
+    }
+}
+
 TEST_F(GridTransfers, WaveCellsBeyondAMeshTakeTheNearestCellUpToTheDistance) {
     make_grid(grid_mesh, 4, 3, {.uniform = true});
     const wave_frame wave = wave_grid({}, 3, 1, -30, 0, 0, 10.0f);  // 30, 20 and 10 m from the first centre

@@ -1,6 +1,8 @@
 // Which flow cells each wave cell takes its value from, and with which weights.
 #include <algorithm>
 #include <fstream>
+#include <limits>
+#include <map>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -71,6 +73,40 @@ class node_polygons {
     std::vector<int> cells_;
     std::vector<plane_point> vertices_;
 };
+
+struct cell_mean {
+    std::vector<int> sources;
+    std::vector<float> weights;
+};
+
+// Where the triangles of several cells hold a point, that of the nearest cell counts, and of equally near
+// ones their mean: the numbers of the cells must not decide. Of more sources than most the lightest drop out.
+cell_mean mean_of_triangles(const box_tree& cells, const centre_fan& fan, plane_point p, double tolerance,
+                            int most) {
+    std::vector<std::pair<double, weighted_sources>> found;
+    double nearest = std::numeric_limits<double>::max();
+    cells.within(p.x, p.y, 0.0, [&](int c) {
+        weighted_sources triangle;
+        if (!fan.find(c, p, triangle)) return;
+        found.push_back({std::sqrt(fan.distance2(p, c)), triangle});
+        nearest = std::min(nearest, found.back().first);
+    });
+    std::map<int, float> sums;
+    for (const auto& [distance, triangle] : found)
+        for (int m = 0; m < triangle.n && distance <= nearest + tolerance; ++m)
+            sums[triangle.source[m]] += triangle.weight[m];
+    const auto lighter = [](const auto& a, const auto& b) { return a.second < b.second; };
+    while (int(sums.size()) > most) sums.erase(std::min_element(sums.begin(), sums.end(), lighter));
+
+    float total = 0.0f;
+    for (const auto& [c, weight] : sums) total += weight;
+    cell_mean mean;
+    for (const auto& [c, weight] : sums) {
+        mean.sources.push_back(c);
+        mean.weights.push_back(weight / total);
+    }
+    return mean;
+}
 
 // Weights by distance alone have their centre of gravity beside the point, and a sloping field comes out
 // wrong. This moves it to the point, unless a weight would have to change its sign.
@@ -186,11 +222,12 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
             return std::abs(x(c) - p.x) < tolerance && std::abs(y(c) - p.y) < tolerance;
         };
 
-        weighted_sources triangle;
         if (const int c = cells.first(p.x, p.y, matches)) {
             set_one(matched, c, 1.0);
-        } else if (cells.first(p.x, p.y, [&](int c) { return fan.find(c, p, triangle); })) {
-            set(in_triangle, {triangle.source, 3}, {triangle.weight, 3});
+        } else if (const cell_mean mean =
+                       mean_of_triangles(cells, fan, p, 0.01 * tolerance, grid.nnodecells_max);
+                   !mean.sources.empty()) {
+            set(in_triangle, mean.sources, mean.weights);
         } else if (const std::vector<int>& around = polygons.find(p); !around.empty()) {
             std::vector<float> weights(around.size());
             interp_weights_poly(p, polygons.vertices(), weights);
