@@ -77,17 +77,20 @@ TEST_F(WaveResults, ForcingIsMinusTheDivergenceOfTheStresses) {
 
 // Whether the waves meet it broken or not, the force across the water adds up to the stress that comes in.
 TEST_F(WaveResults, OnABeachTheWaterTakesTheWholeStress) {
-    for (const float last : {0.5f, 0.1f}) {
-        lay_out(8, 5);
-        for_each_wave_cell([=](int i, int j) {
-            wave.rs_xy(i, j) = i < 6 ? 1 : i == 6 ? last : 0;
-            wave.tot_depth(i, j) = i < 6 ? 5 : i == 6 ? 2 : 0;
-        });
-        wave_fields();
-        double force = 0;
-        for (int i = 1; i <= 8; ++i) force += 10 * wave.rs_grady(i, 3);
-        EXPECT_NEAR(force, 1, 1e-6) << last;
-    }
+    constexpr float at_waterline = 2.5f;  // depth of the last water cell, so that the next one has 0
+    for (const float last_depth : {2.0f, at_waterline})
+        for (const float last : {0.5f, 0.1f}) {
+            lay_out(8, 5);
+            wave.dx_c(7) = 40;  // land, whose width does not count
+            for_each_wave_cell([=](int i, int j) {
+                wave.rs_xy(i, j) = i < 6 ? 1 : i == 6 ? last : 0;
+                wave.tot_depth(i, j) = i < 6 ? 5 : i == 6 ? last_depth : 0;
+            });
+            wave_fields();
+            double force = 0;
+            for (int i = 1; i <= 8; ++i) force += 10 * wave.rs_grady(i, 3);
+            EXPECT_NEAR(force, 1, 1e-6) << last_depth << " " << last;
+        }
 }
 
 TEST_F(WaveResults, RollerCarriesBreakingShorewards) {

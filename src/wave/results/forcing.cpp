@@ -146,13 +146,16 @@ float one_sided(const array2<float>& f, int i, int j, int inwards) {
 float d_dx(const array2<float>& f, int i, int j) {
     if (i == 1) return one_sided(f, i, j, 1);
     if (i == wave.ni_c) return one_sided(f, i, j, -1);
-    return (beside(f, i, j, 1, 0) - beside(f, i, j, -1, 0)) / central_span(wave.dx_c, i);
+    return (beside(f, i, j, 1, 0) - beside(f, i, j, -1, 0)) /
+           span_of_stresses(wave.dx_c, i, has_water(i - 1, j), has_water(i + 1, j));
 }
 
 // Of an inner row, or of a grid without any.
 float d_dy(const array2<float>& f, int i, int j) {
     const auto& dy = wave.dy_c;
-    if (wave.nj_c >= 3) return (beside(f, i, j, 0, 1) - beside(f, i, j, 0, -1)) / central_span(dy, j);
+    if (wave.nj_c >= 3)
+        return (beside(f, i, j, 0, 1) - beside(f, i, j, 0, -1)) /
+               span_of_stresses(dy, j, has_water(i, j - 1), has_water(i, j + 1));
     return has_water(i, 1) && has_water(i, 2) ? (f(i, 2) - f(i, 1)) / ((dy(1) + dy(2)) / 2) : 0.0f;
 }
 
