@@ -23,8 +23,10 @@ struct free_body {
     int first = 0, count = 0;
     double imbalance = 0.0;  // of the sum of its equations, m3/s
     double response = 0.0;   // of that sum to a shift of the whole body, m3/s per m2/s2
-    double received = 0.0;   // through links, from the shifts of other bodies, m3/s
     double shift = 0.0;      // m2/s2
+
+    // While the shifts are sought: the way on from them, and what it takes from the imbalance
+    double change = 0.0, effect = 0.0;
 };
 
 // What two cells of different bodies exchange through a structure
@@ -167,6 +169,7 @@ void sum_equations() {
             return flow.su(i) + c1 * flow.spp_st(i) * flow.pp(i);
         });
         b.response = -c1 * sum_over(b.count, [cells](int m) { return flow.spp_st(cells[m]); });
+        b.shift = b.change = 0.0;
     }
     for (const link& l : links) {
         const double inflow = l.answer * (double(flow.pp(l.n)) - flow.pp(l.i));
@@ -178,19 +181,38 @@ void sum_equations() {
     }
 }
 
-// Linked bodies change each other's balance.
+double sum_over_bodies(double (*term)(const free_body&)) {
+    double sum = 0.0;
+    for (const free_body& b : free_bodies) sum += term(b);
+    return sum;
+}
+
+// Linked bodies change each other's balance. Where a low crest joins small ones, they rise almost as one:
+// conjugate gradients find that too, in as many rounds as there are bodies, and in one without links.
 void find_shifts() {
-    constexpr int most_sweeps = 200;
-    for (free_body& b : free_bodies) b.shift = b.imbalance / b.response;
-    for (int sweep = 1; sweep <= most_sweeps && !links.empty(); ++sweep) {
-        for (free_body& b : free_bodies) b.received = 0.0;
+    const auto remainder = [] {
+        return sum_over_bodies([](const free_body& b) { return b.imbalance * b.imbalance / b.response; });
+    };
+    double left = remainder();
+    const double negligible = 1e-24 * left;
+    for (std::size_t round = 0; round < free_bodies.size() && left > negligible; ++round) {
+        for (free_body& b : free_bodies) {
+            b.change += b.imbalance / b.response;
+            b.effect = b.response * b.change;
+        }
         for (const link& l : links) {
             if (l.body_of_i < 0 || l.body_of_n < 0) continue;
             free_body &a = free_bodies[l.body_of_i], &b = free_bodies[l.body_of_n];
-            a.received += l.answer * b.shift;
-            b.received += l.answer * a.shift;
+            a.effect -= l.answer * b.change;
+            b.effect -= l.answer * a.change;
         }
-        for (free_body& b : free_bodies) b.shift = (b.imbalance + b.received) / b.response;
+        const double length = left / sum_over_bodies([](const free_body& b) { return b.change * b.effect; });
+        for (free_body& b : free_bodies) {
+            b.shift += length * b.change;
+            b.imbalance -= length * b.effect;
+        }
+        const double before = std::exchange(left, remainder());
+        for (free_body& b : free_bodies) b.change *= left / before;
     }
 }
 
