@@ -161,6 +161,22 @@ TEST_P(TwoBasins, InflowStaysInThemAtAnyStep) {
     EXPECT_GT(north_levels["culvert"], 0.8);
 }
 
+// Low crests make the pools rise as one, so that each balance hangs on all the others.
+TEST_P(TwoBasins, InflowStaysInARowOfSmallPools) {
+    make_grid(6, 12, {.cell_size = 20.0, .uniform = true});
+    flow_run run(3600.0f);
+    timing.duration_ramp = 0.0f;
+    run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 2 'm^3/s'\nFLUX_END");
+    for (const double crest : {60.0, 120.0, 180.0})
+        take_cards(struct_cards, "WEIR_BEGIN\n" + cells_between(folder, crest - 20.0, crest) +
+                                     "ORIENTATION NORTH\nCREST_ELEVATION -4\nWEIR_END\n");
+    run.start([](double, double) { return 0.0; });
+    run.step();  // the ramp
+    const double volume = run.volume(), gain = 2.0 * 4 * 3600.0;
+    run.step(4);
+    EXPECT_NEAR(run.volume() - volume, gain, 1e-3 * gain);
+}
+
 // Nothing connects the northern part to a boundary, nor to the culvert.
 TEST_P(TwoBasins, AllPartsOfALakeStayWet) {
     make_grid(6, 12,
