@@ -458,6 +458,17 @@ TEST(march, waves_that_cross_onto_a_bank_from_the_row_beside_break_there) {
     EXPECT_NEAR(height(25, 18) / breaking_onset(battjes_janssen, 3, 10), 1, 0.05);
 }
 
+TEST(march, nothing_breaks_in_the_calm_behind_land) {
+    lay_wave_basin({.ni = 15,
+                    .nj = 20,
+                    .depth = [](int i, int j) { return i > 5 && i < 10 && j > 8 ? -1.0f : 1.5f; },
+                    .hs = 1.5f});
+    march_basin();
+    EXPECT_LT(height(10, 16), 0.02f);
+    EXPECT_LT(wave.brk_diss(4, 16), -1e-3f);  // m3/s3
+    EXPECT_NEAR(wave.brk_diss(10, 16), 0, 1e-6);
+}
+
 TEST(march, offshore_rows_beyond_an_island_have_waves_and_land_ends_the_march) {
     lay_wave_basin({.ni = 30, .nj = 12, .depth = [](int i, int j) {
                         return (i <= 2 && j == 6) || i == 20 ? -1.0f : 10.0f;

@@ -141,7 +141,10 @@ float peak_period(float hs, const frequency_spectrum& spectrum) {
 
 void set_cell(int c, int j) {
     const bool wet = wave.tot_depth(c, j) >= wave_dry_depth;
-    if (wet) set_height(c, j);
+    if (wet)
+        set_height(c, j);
+    else
+        march.row_hs(j) = 0;  // behind land these waves no longer break
     const float hs = wave.wv_height_calc(c, j);
     const frequency_spectrum spectrum(j);
     if (wave.splits_swell_and_sea()) set_swell_and_sea(c, j, spectrum);
