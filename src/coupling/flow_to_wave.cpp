@@ -1,5 +1,6 @@
 // Before a wave run: the flow's bed, water level and current go onto the wave grid, each by its steering
 // method, and from there into the wave model. Cells that the flow has left dry are land for that run.
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/fixed_text.h"
@@ -76,21 +77,48 @@ bool lies_among_wet_cells(int i, int j) {
     return share > 0.999f;
 }
 
-// The flow's bed counts between wet cells. Elsewhere, at the water's edge, beside walls and beyond the flow
-// grid, the depth file knows it better. But a dry cell keeps its own height, lest a breakwater of one cell
-// sink into the water beside it: the depth file only gives the slope within the cell. Land of the depth file
-// is never touched: weirs, mounds and what the flow grid leaves out have no top in the flow's bed.
+// On the wave grid, from the depth that choose(own, other) prefers among each flow cell and its neighbours.
+// On a mesh these are all that share a node: beside a raised one, all across the faces may be half land.
+template <class Choose>
+array2<float> flow_depth(Choose choose) {
+    exchange_state& x = exchange;
+    fill_flow_field(x.flow_work1, [=](int c) {
+        float depth = -grid.zb(c);
+        for (int k = 1; k <= grid.ncface(c); ++k)
+            if (const int n = grid.cell2cell(k, c); n > 0) depth = choose(depth, -grid.zb(n));
+        if (grid.grid_type != grid_mesh) return depth;
+        for (int k = 1; k <= grid.next_stencil(c); ++k)
+            depth = choose(depth, -grid.zb(grid.ext_stencil(k, c)));
+        return depth;
+    });
+    array2<float> depth(x.WNI, x.WNJ);
+    steer_scal_flow2wave(x.flow_work1, depth, beyond_unchanged);
+    return depth;
+}
+
+// Between wet cells the flow tells how deep it is, but not what lies between their centres: the edge of a
+// reef, or that of a groyne in an element of a mesh that is half land. The depth file's bed, moved with the
+// flow's, counts there within the range of the flow cells around; the further it leaves that, the more does
+// the flow's. At the water's edge, beside walls and beyond the flow grid the depth file's always counts. But
+// a dry cell keeps its own height, lest a breakwater of one cell sink into the water beside it: the depth
+// file only gives the slope within the cell. Land of the depth file is never touched: weirs, mounds and what
+// the flow grid leaves out have no top in the flow's bed.
 void take_flow_bed() {
     exchange_state& x = exchange;
-    array2<float> depth(x.WNI, x.WNJ);
-    fill_flow_field(x.flow_work1, [](int i) { return -grid.zb(i); });
-    steer_scal_flow2wave(x.flow_work1, depth, beyond_unchanged);
+    const array2<float> own = flow_depth([](float a, float) { return a; }),
+                        least = flow_depth([](float a, float b) { return std::min(a, b); }),
+                        greatest = flow_depth([](float a, float b) { return std::max(a, b); });
     for_each_wave_cell([&](int i, int j) {
         if (is_own_land(i, j) || is_beyond_flow_grid(i, j)) return;
-        if (mean_at(i, j, x.flow_work1, is_wet) == no_value)
-            x.wg_depth_start(i, j) += mean_at(i, j, x.bed_offset, is_any);
-        else if (lies_among_wet_cells(i, j))
-            x.wg_depth_start(i, j) = depth(i, j);
+        float& depth = x.wg_depth_start(i, j);
+        if (mean_at(i, j, x.bed_offset, is_wet) == no_value)
+            depth += mean_at(i, j, x.bed_offset, is_any);
+        else if (!lies_among_wet_cells(i, j))
+            return;
+        else if (depth > greatest(i, j))
+            depth = std::max(2 * greatest(i, j) - depth, own(i, j));
+        else if (depth < least(i, j))
+            depth = std::min(2 * least(i, j) - depth, own(i, j));
     });
 }
 

@@ -214,6 +214,33 @@ TEST_P(TurnedGrids, ABreakwaterOneFlowCellWideStandsInTheWaves) {
     }
 }
 
+// A reef or a groyne, 60 to 70 m from the edge in 5 m of water. On the mesh its nodes are raised, so that the
+// elements beside it are half as high.
+TEST_P(TurnedGrids, WhatIsAsNarrowAsAFlowCellKeepsTheDepthFilesEdges) {
+    for (const float crest : {0.6f, -3.0f}) {
+        if (GetParam() == grid_mesh && crest > 0.0f) continue;  // there a reef has flanks
+        test_grid_options options = place;
+        options.depth = [=](double x, double) { return x > 59.0 && x < 71.0 ? crest : 5.0; };
+        make_grid(18, 18, options);
+        start_flow();
+        for (int c = 1; c <= grid.ncells; ++c) flow.iwet(c) = grid.zb(c) < 0.0f;
+        sed.zb0 = grid.zb;
+        couple_turned(10, 8, 70.0, 25.0);
+        const local_frame wave_axes(70.0, 25.0, 30.0);
+        for (int j = 1; j <= wave.nj; ++j)
+            for (int i = 1; i <= wave.ni; ++i) {
+                const double x = wave_axes.to_map({10.0 * i - 5.0, 10.0 * j - 5.0}).x;
+                wave.depth_base(i, j) = x > 60.0 && x < 70.0 ? crest : 5.0f;
+            }
+        const array2<float> depth_file = wave.depth_base;
+        couple();
+        setwave();
+        for (int j = 1; j <= wave.nj; ++j)
+            for (int i = 1; i <= wave.ni; ++i)
+                ASSERT_NEAR(wave.depth_base(i, j), depth_file(i, j), 1e-5) << crest << " " << i << " " << j;
+    }
+}
+
 TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {
     couple_turned(40, 36, 20.0, -180.0);
     steer.wave_stress_smooth_iter = steer.wave_breaking_smooth_iter = steer.wave_dissipation_smooth_iter = 2;
