@@ -183,6 +183,26 @@ TEST(march, a_bed_that_slopes_to_the_side_does_not_swell_the_waves) {
     }
 }
 
+// Where a current stops the shortest waves, their equations are all but singular.
+TEST(march, short_waves_that_a_current_stops_do_not_take_the_swell_with_them) {
+    wave_basin basin{.ni = 20,
+                     .nj = 8,
+                     .cell = 5,
+                     .depth = everywhere(20),
+                     .hs = 2,
+                     .spreading = 10,
+                     .frequencies = {},
+                     .peak = 2};
+    basin.u = [](int i, int j) {
+        return -1.6f - 0.8f * std::sin(0.5f * float(j - 1)) * std::cos(float(i - 1));
+    };
+    for (int k = 0; k < 15; ++k) basin.frequencies.push_back(0.1f + 0.05f * float(k));
+    lay_wave_basin(basin);
+    set_basin_wind(8, 80);
+    march_basin();
+    for (int i = 1; i <= 20; ++i) EXPECT_GT(height(i, 5), 1) << i;
+}
+
 TEST(march, a_wall_ahead_sends_waves_back_and_leaves_the_forward_results) {
     const wave_basin basin{.ni = 41,
                            .depth = [](int i, int) { return i > 35 ? -1.0f : 10.0f; },

@@ -66,10 +66,11 @@ class frequency_solver {
             unsolved = segment.je + 1;
             prepare(column, segment, terms, threads);
             if (column.i > 1) {
+                const float highest = highest_row(segment.rows());
                 const solver_outcome outcome = solve();
                 if (!outcome.solved) failures.push_back(failure_line(column.i, outcome));
                 if (!outcome.solved || column.rows(segment.je).wind_speed >= wave_light_air)
-                    limit_growth(column, segment);
+                    limit_growth(column, segment, highest);
             }
             store_energy(column, segment, terms.k);
         }
@@ -122,12 +123,26 @@ class frequency_solver {
         return name + free_form(i) + " " + free_form(outcome.sweeps) + " " + free_form(outcome.error);
     }
 
-    // A row's action grows by at most a half in a step, and by less in shallow water.
-    void limit_growth(const column_geometry& column, const column_segment& segment) {
+    // Of the action that enters the column, with the floor of a wind sea.
+    float highest_row(int rows) const {
+        float highest = 0;
+        for (int r = 0; r < rows; ++r) highest = std::max(highest, sum_of_bins(act_[r], march.lanes));
+        return highest;
+    }
+
+    // A row's action grows by at most a half in a step, and by less in shallow water. An empty row may fill
+    // up, but where a current stops short waves a solution can run away: then the row stays empty.
+    void limit_growth(const column_geometry& column, const column_segment& segment, float highest) {
+        constexpr float empty = 1e-5f, runaway = 1000;  // by wind alone it gets some 10 times the highest row
         for (int r = 0; r < segment.rows(); ++r) {
-            const float before = sum_of_bins(act_save_[r], march.lanes);
-            if (before < 1e-5f) continue;
-            const float growth = sum_of_bins(act_[r], march.lanes) / before;
+            const float before = sum_of_bins(act_save_[r], march.lanes),
+                        after = sum_of_bins(act_[r], march.lanes);
+            if (before < empty) {
+                if (after > runaway * std::max(highest, empty))
+                    std::copy_n(act_save_[r], march.lanes, act_[r]);
+                continue;
+            }
+            const float growth = after / before;
             const float most = 1 + 0.5f * std::tanh(column.rows(segment.js + r).cell.depth / 5);
             if (!(growth > most || growth < 0)) continue;
             const float factor = growth < 0 ? 1.0f : most;
