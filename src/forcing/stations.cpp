@@ -38,6 +38,23 @@ std::string position_text(const met_station& s) {
            (s.x < 0.0f ? " W" : " E") + "; the card LONGITUDE counts to the west below 180";
 }
 
+// Points of the map's own system stay as they are, but for those of another zone. They go by way of longitude
+// and latitude.
+void convert_to(met_station& s, const proj_record& map) {
+    s.proj.horizontal_datum = map.horizontal_datum;
+    const auto convert = [&](const proj_record& from, const proj_record& to) {
+        proj_convert_all(from, to, 1, &s.x, &s.y, grid.grid_latitude, "a meteorological station");
+    };
+    if (s.proj.coordinate_system != map.coordinate_system) return convert(s.proj, map);
+    s.proj.horizontal_units = map.horizontal_units;
+    const bool in_other_zone = proj_convert(s.proj, map, 1, &s.x, &s.y, grid.grid_latitude) > 0;
+    if (!in_other_zone) return;
+    proj_record degrees = geographic_nad83();
+    degrees.horizontal_datum = map.horizontal_datum;
+    convert(s.proj, degrees);
+    convert(degrees, map);
+}
+
 void place_on_grid(met_station& s) {
     if (s.lon != no_position && s.lat != no_position) {
         s.x = s.lon;
@@ -55,10 +72,9 @@ void place_on_grid(met_station& s) {
         return;
     }
     const std::string position = position_text(s);
-    if (system != system_local && system != map.coordinate_system) {
-        s.proj.horizontal_datum = map.horizontal_datum;
+    if (system != system_local) {
         const input_place place([&] { return "Met Station " + s.name; });
-        proj_convert_all(s.proj, map, 1, &s.x, &s.y, grid.grid_latitude, "a meteorological station");
+        convert_to(s, map);
     }
     warn_if_far_from_grid(s, position);
 }

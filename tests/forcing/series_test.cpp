@@ -219,14 +219,16 @@ void make_grid_on_the_map() {
     grid.grid_latitude = 37.0f;
 }
 
-TEST(Stations, OnlyThoseGivenInDegreesAreProjected) {
+TEST(Stations, OnlyThoseGivenInDegreesOrAnotherZoneAreProjected) {
     make_grid_on_the_map();
     weather_case c;
     c.folder.write("a.tsd", wind_table("0 8 270\n"));
     c.start(station("FILE a.tsd\nLATITUDE_LONGITUDE 37 75") +
             station("FILE a.tsd\nCOORDINATES 480000 4100000") +
-            station("FILE a.tsd\nLATITUDE 37\nLONGITUDE 285"));
-    for (const int s : {0, 2}) {  // on the zone's central meridian
+            station("FILE a.tsd\nLATITUDE 37\nLONGITUDE 285") +
+            station("FILE a.tsd\nCOORDINATES 1034127 4111739\nHORIZ_PROJ_BEGIN\nCOORDINATE_DATUM NAD83\n"
+                    "COORDINATE_SYSTEM UTM\nCOORDINATE_ZONE 17\nHORIZ_PROJ_END"));
+    for (const int s : {0, 2, 3}) {  // on the zone's central meridian
         EXPECT_NEAR(wind.met_stations[s].x, 500000.0f, 1.0f);
         EXPECT_NEAR(wind.met_stations[s].y, 4094872.0f, 1.0f);
     }
