@@ -157,11 +157,12 @@ void bound_xshore_reset() {
 
 std::optional<grid_vector> up_the_open_beach(const bnd_string& boundary) {
     grid_vector sum;
-    for (const bnd_xshore_rec& side : bnd.xshore)
-        if (end_beside(boundary, side.cells(1)) != 0) {
-            const grid_vector up = up_the_beach(side);
-            sum = sum + (sum.dot(up) < 0.0f ? -1.0f : 1.0f) * up;
-        }
+    for (const bnd_xshore_rec& side : bnd.xshore) {
+        // A side may lead from one open edge to another.
+        if (!end_beside(boundary, side.cells(1)) && !end_beside(boundary, side.cells(side.ncells))) continue;
+        const grid_vector up = up_the_beach(side);
+        sum = sum + (sum.dot(up) < 0.0f ? -1.0f : 1.0f) * up;
+    }
     const float length = std::hypot(sum.x, sum.y);
     if (length == 0.0f) return {};
     return 1.0f / length * sum;

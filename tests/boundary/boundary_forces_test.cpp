@@ -162,11 +162,14 @@ TEST(CrossShore, OnlyAirPressureTiltsTheSeaAlongAnOpenBeach) {
     wind.pres_field_on = true;
     wind.atm_dpx.alloc(grid.ncells_total, -1.005525f);  // Pa/m: 0.1 mm in 1 m
     wind.atm_dpy.alloc(grid.ncells_total);
-    auto& sea = on_side(bnd.wse.emplace_back(), side_south);
-    const auto& west = on_side(bnd.xshore.emplace_back(), side_west);
-    on_side(bnd.xshore.emplace_back(), side_east);
-    const auto& level = imposed_level(sea);
-    for (int j = 1; j <= sea.ncells; ++j) EXPECT_NEAR(level(j), 0.01f * float(j - 2), 1e-6f) << j;
+    for (const face_side side : {side_south, side_north}) on_side(bnd.wse.emplace_back(), side);
+    bnd.xshore.resize(2);
+    const auto& west = on_side(bnd.xshore[0], side_west);
+    on_side(bnd.xshore[1], side_east);
+    for (bnd_wse_rec& sea : bnd.wse) {
+        const auto& level = imposed_level(sea);
+        for (int j = 1; j <= sea.ncells; ++j) EXPECT_NEAR(level(j), 0.01f * float(j - 2), 1e-6f) << j;
+    }
 
     blow(0.0f, 0.0f);
     timing.flow_iter = 1;
