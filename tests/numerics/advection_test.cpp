@@ -261,11 +261,11 @@ TEST(offset_corrections, skip_the_boundary_cells_of_a_mesh_for_momentum_only) {
     cell_array<float> scalar(grid.ncells_total);
     defcorparagradvec(dx, dy, dy, dx, from.u, from.v);
     defcorparagrad(dx, dy, scalar);
-    EXPECT_EQ(from.u(1), 0.0f);
     EXPECT_NE(scalar(1), 0.0f);
     int equal = 0;
     for (int i = 1; i <= grid.ncells; ++i) {
         bool near_boundary = has_boundary_face(i);
+        if (near_boundary) EXPECT_EQ(from.u(i), 0.0f) << "whoever owns the faces of cell " << i;
         for (int k = 1; k <= grid.ncface(i); ++k)
             near_boundary = near_boundary || has_boundary_face(grid.cell2cell(k, i));
         if (near_boundary) continue;

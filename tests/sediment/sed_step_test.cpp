@@ -208,6 +208,52 @@ TEST(SedimentStep, CellsOfHalfTheWidthGetTheSameBed) {
     }
 }
 
+TEST(SedimentStep, ARunThatGoesOnFindsTheSlopeOfTheLoadAtOnce) {
+    make_irregular_mesh(6, 20, 1,
+                        {.depth = [](double x, double) { return 3.0 + x / 40.0; }, .cell_size = 20.0});
+    sand_run run(300.0f, one_size + exner);
+    run.start_river(600.0);
+    run.step(40);
+    const cell_array<float> change = sed.dzb;
+    for (array2<float>* slope : {&sed.dCtkx, &sed.dCtky}) slope->fill(0.0f);  // a saved state has none
+    sed.steps_made = 0, sed.btk_read = true;
+    run.step(1);
+    float largest = 0.0f, difference = 0.0f;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        largest = std::max(largest, std::abs(change(i)));
+        difference = std::max(difference, std::abs(sed.dzb(i) - change(i)));
+    }
+    EXPECT_LT(difference, 0.02f * largest);
+}
+
+TEST(SedimentStep, ATrenchFillsAlikeAmongTriangles) {
+    // Nothing changes across the river, also beside its walls.
+    constexpr int rows = 24;
+    constexpr double width = 20.0;
+    const auto depth = [](double, double y) { return 3.0 + std::exp(-std::pow((y - 240.0) / 70.0, 2)); };
+    const auto fill_trench = [] {
+        sand_run run(600.0f, one_size + exner);
+        run.start_river(220.0);
+        run.step(60);
+        std::vector<double> deposit;
+        for (int i = 1; i <= grid.ncells; ++i) deposit.push_back(grid.zb(i) - sed.zb0(i));
+        return deposit;
+    };
+    make_cartesian_grid(4, rows, {.depth = depth, .cell_size = width, .uniform = true});
+    const std::vector<double> in_squares = fill_trench();
+    for (const unsigned seed : {1u, 2u, 3u}) {
+        make_irregular_mesh(4, rows, seed, {.depth = depth, .cell_size = width});
+        const std::vector<double> in_triangles = fill_trench();
+        for (int i = 1; i <= grid.ncells; ++i) {
+            const double place = grid.yrel(i) / width - 0.5;
+            const int row = int(place);
+            if (row < 3 || row > rows - 5) continue;  // beside the boundaries
+            const double expected = std::lerp(in_squares[4 * row], in_squares[4 * (row + 1)], place - row);
+            EXPECT_NEAR(in_triangles[i - 1], expected, 0.033) << "mesh " << seed << ", cell " << i;
+        }
+    }
+}
+
 // ---- The balance
 
 struct balance_case {

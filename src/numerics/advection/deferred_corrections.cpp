@@ -238,8 +238,8 @@ bool has_boundary_face(int i) {
     return false;
 }
 
-// The part of the offsets alone. Simple cells take no part. On a mesh the faces owned by boundary cells are
-// left alone when skip_boundary_cells is set.
+// The part of the offsets alone. Simple cells take no part. On a mesh all faces of boundary cells are left
+// alone when skip_boundary_cells is set.
 template <int N>
 void correct_offsets(bool skip_boundary_cells, const transported<N>& q) {
     constexpr implicit_scheme scheme;
@@ -255,9 +255,10 @@ void correct_offsets(bool skip_boundary_cells, const transported<N>& q) {
         for (int j = 0; j < grid.njoint_cells; ++j) correct_joint_cell<N>(corr, scheme, joint[j], q);
 #pragma omp for schedule(static)
         for (int i = 1; i <= grid.ncells_mesh; ++i) {
-            const bool skip = skip_boundary_cells && has_boundary_face(i);
+            const bool skip_all = skip_boundary_cells && has_boundary_face(i);
             for (int j = 1; j <= grid.nfaceown(i); ++j)
                 correct_face<N>(corr, i, grid.kfaceown(j, i), [&](const owned_face& f) {
+                    const bool skip = skip_all || (skip_boundary_cells && has_boundary_face(f.L));
                     return skip ? components<N>{} : face_correction<face_kind::mesh>(scheme, f, q);
                 });
         }

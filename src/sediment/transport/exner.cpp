@@ -9,6 +9,7 @@
 #include "sediment/transport/class_field.h"
 #include "sediment/transport/sed_step.h"
 #include "sediment/transport/thin_cover.h"
+#include "solvers/shared_loops.h"
 
 namespace kor {
 
@@ -28,6 +29,16 @@ float pass_over_fixed_bed(const class_equation& equation) {
     return largest;
 }
 
+// On a mesh the gradient of a cell without all its neighbours is wrong: its own C stands in for theirs, also
+// on a face that lies aside of the centre.
+bool has_true_gradient(int i) {
+    for (int k = 1; k <= grid.ncface(i); ++k) {
+        const int n = grid.cell2cell(k, i);
+        if (n > grid.ncells || flow.iwet(n) == 0) return false;
+    }
+    return true;
+}
+
 class_field field;  // kept, so that a step allocates nothing
 
 // Where a face does not lie straight ahead of its centre, a cell gives it the C to which the gradient leads.
@@ -37,7 +48,17 @@ void set_sources(const class_equation& equation) {
     equation.set_sources();
     if (grid_is_uniform()) return;
     field.load_gradient(equation.k);
+    for_rows(grid.ncells_mesh, [](int i) {
+        if (!has_true_gradient(i)) field.dCx(i) = field.dCy(i) = 0.0f;
+    });
     defcor_scal(adv_scheme_upwind, field.C, field.dCx, field.dCy, flow.su);
+}
+
+// Each evaluation corrects with the gradient that the one before has left: in a run's first step none. A step
+// may have only one iteration.
+void find_gradient(int k) {
+    const int first_passes = sed.steps_made == 0 ? 20 : 5;
+    for (int pass = sed.sed_iter == 1 ? first_passes : 1; pass > 0; --pass) field.renew_gradient(k);
 }
 
 }  // namespace
@@ -47,7 +68,7 @@ float exner_set_class(int k) {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
         if (flow.iwet(i) != 0 && !has_thin_cover(i) && !sed.fixed_bed(i)) sed.Ctk(i, k) = sed.Ctkstar(i, k);
-    if (!grid_is_uniform()) field.renew_gradient(k);
+    if (!grid_is_uniform()) find_gradient(k);
     const class_equation equation(k);
     set_sources(equation);
     const float residual = std::max(limit_by_cover(equation), pass_over_fixed_bed(equation));
