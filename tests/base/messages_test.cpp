@@ -43,9 +43,8 @@ TEST(Messages, ErrorsNameTheInputThatIsRead) {
 
 TEST(Messages, WaitForAKeyOnlyWhereAPersonSeesThem) {
     const int terminal = ::posix_openpt(O_RDWR | O_NOCTTY);
-    if (terminal < 0) GTEST_SKIP() << "No pseudo-terminals on this machine";
-    ASSERT_EQ(::grantpt(terminal) + ::unlockpt(terminal), 0);
-    const int keyboard = ::open(::ptsname(terminal), O_RDWR | O_NOCTTY);
+    const bool is_open = terminal >= 0 && ::grantpt(terminal) == 0 && ::unlockpt(terminal) == 0;
+    const int keyboard = is_open ? ::open(::ptsname(terminal), O_RDWR | O_NOCTTY) : -1;
     if (keyboard < 0) GTEST_SKIP() << "No pseudo-terminals on this machine";
     ASSERT_EQ(::write(terminal, "key\n", 4), 4);
     pollfd typed = {keyboard, POLLIN, 0};  // it arrives a little later
