@@ -202,8 +202,7 @@ void derive_initial_flow() {
     warn_of_dry_boundaries();
     der_update();
     flow.iwet1 = flow.iwet;
-    for (int i = 1; i <= grid.ncells_total; ++i)
-        flow.eta(i) = has_water(i) ? flow.p(i) * gravinv : -999.0f;
+    for (int i = 1; i <= grid.ncells_total; ++i) flow.eta(i) = has_water(i) ? flow.p(i) * gravinv : -999.0f;
 
     // At skewed faces each evaluation corrects with the gradient that the one before has left.
     for (int pass = 1; pass <= 5; ++pass) der_grad_eval(der_stencil_all, 0, grid.zb, grid.dzbx, grid.dzby);

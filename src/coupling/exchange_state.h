@@ -33,8 +33,8 @@ struct exchange_state : wave_frame {
     // number in (0, i, j), then the cells. Beyond an open boundary the nearest ones, with the number negated;
     // behind a wall none.
     array3<int> wg_bed_cells;
-    cell_array<float>
-        bed_offset;            // and of each flow cell, how much deeper it lies than the depth file there, m
+    // By how much each flow cell lies deeper than the depth file there, m
+    cell_array<float> bed_offset;
     array2<float> wg_wse;      // water level, m
     array2<float> wg_u, wg_v;  // current, m/s
     array2<float> wg_depth;  // total depth, m; 1e-5 on dry cells. After a wave run: that which the waves had

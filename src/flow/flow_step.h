@@ -31,11 +31,11 @@ void flow_srcsnk_static();  // the terms that the iterations do not change
 void coeffsourcesink_uv(advection_function A);  // assembles the momentum equations
 void check_uv_coefs();                          // in debug mode: reports what is wrong with them
 void coefsourcesink_pp();                       // face fluxes, and the equation of the pressure correction
-// Between the solve and pvfc: shifts the correction in every body of water without a given level, until the sum
-// of the body's equations is right.
+// Between the solve and pvfc: shifts the correction in every body of water without a given level, until the
+// sum of the body's equations is right.
 void shift_free_bodies();
-void pvfc();                                    // velocities, pressure and fluxes from its solution
-void flow_conv_check();                         // sets solver.solver_status
+void pvfc();             // velocities, pressure and fluxes from its solution
+void flow_conv_check();  // sets solver.solver_status
 
 // For coefsourcesink_pp: the face fluxes, and in the same pass the coefficients acoef of the pressure
 // correction.

@@ -31,8 +31,8 @@ void hproj_cards(text_stream& cards, proj_record& proj);
 void vproj_cards(text_stream& cards, proj_record& proj);
 
 // Between the order of the input grid (as in data files) and that of the active cells. Inactive input cells,
-// and those that the mode (written_cells) leaves out, get -999. Vectors stand side by side in the input grid's
-// order: (2, cell).
+// and those that the mode (written_cells) leaves out, get -999. Vectors stand side by side in the input
+// grid's order: (2, cell).
 void grid_active2full_scal(const cell_array<float>& src, std::span<float> dst, int mode);
 void grid_active2full_vec(const cell_array<float>& u, const cell_array<float>& v, std::span<float> dst,
                           int mode);

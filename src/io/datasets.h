@@ -35,8 +35,8 @@ dset_status dset_read_vector_at(const std::string& file, const std::string& path
                                 cell_array<float>& u, cell_array<float>& v);
 
 // The last step with its time, the number of steps and the dataset's reference time, a Julian day; times that
-// cannot be read are -999. A scalar dataset that exists but cannot be read stops the run. When the file is the
-// program's own copy, messages name the original.
+// cannot be read are -999. A scalar dataset that exists but cannot be read stops the run. When the file is
+// the program's own copy, messages name the original.
 dset_status dset_read_scalar_last(const std::string& file, const std::string& path, int& nsteps,
                                   cell_array<float>& values, double& reftime, double& time,
                                   const std::string& original = "");
@@ -55,8 +55,8 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
 
 // Adds a step to the dataset `group` + `name`; the group ends with "/" when the dataset lies in a group of
 // its own. File and dataset are made when there are none yet. The time is in hours. The mode is
-// one of written_cells; active cells that it leaves out are -999. False, after a warning, when the step was not
-// written.
+// one of written_cells; active cells that it leaves out are -999. False, after a warning, when the step was
+// not written.
 bool dset_write_scalar(const std::string& file, const std::string& group, const std::string& name,
                        const cell_array<float>& values, const std::string& units, double time, int mode);
 bool dset_write_vector(const std::string& file, const std::string& group, const std::string& name,

@@ -55,8 +55,9 @@ void check_shared_faces() {
             if (owner[g] != &boundary) other = owner[g];
         });
         if (other != nullptr)
-            warn_about(boundary, {"Two boundaries lie on the same cell faces",
-                                  "  A string lists its cells in their order along the edge", "  " + other->card});
+            warn_about(boundary,
+                       {"Two boundaries lie on the same cell faces",
+                        "  A string lists its cells in their order along the edge", "  " + other->card});
     });
 }
 
