@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 
 #include "datafile/plain_hdf5.h"
 #include "expectations.h"
@@ -282,6 +283,7 @@ TEST_F(WaveResults, PointFilesToTheColumn) {
     wave.nf_calc = wave.nd_in = wave.nd_calc = 2;
     wave.freq_calc(1) = 0.25f;
     wave.freq_calc(2) = 0.5f;
+    wave.dfreq_calc.fill(0.25f);
     wave.spec_save.alloc(2, 2, 2, 1.0f);
     wave.spec_save(1, 2, 1) = wave.spec_save(2, 2, 1) = 3;
     wave.wv_height_calc(2, 2) = 1.5f;
@@ -296,7 +298,7 @@ TEST_F(WaveResults, PointFilesToTheColumn) {
     const std::string frequencies =
         "  0.1250000E+00  0.2500000E+00  0.3750000E+00  0.5000000E+00  0.6250000E+00\n  0.7500000E+00\n";
     const std::string rows =
-        "    0.000    0.000\n    1.000    1.000\n    2.000    1.000\n    3.000    1.000\n"
+        "    0.500    0.500\n    1.000    1.000\n    2.000    1.000\n    3.000    1.000\n"
         "    1.500    0.500\n    0.000    0.000\n";
     EXPECT_EQ(read("spec.out"), " 6 2\n" + frequencies + "            7    3    2   90   1.500\n" + rows);
     EXPECT_EQ(read("selhts.out"),
@@ -325,16 +327,44 @@ TEST_F(WaveResults, LatticeOfPointsIsInterpolated) {
               "     147.000      10.000   0.00    1.0    0.0\n");
 }
 
-TEST_F(WaveResults, NestSpectraOfTheFastModeKeepTheirHeight) {
-    const test_sea sea{.narrowness = 4};
-    write("case.eng", sea.header() + sea.record("1 0 0 0.1 0"));
-    options("iprp -1 inest 1 1 3");
-    EXPECT_CONTAINS(run(), "New Total Direction Bins = 5");
-    const std::vector<double> values = numbers_in(read("nest.out"));
-    ASSERT_EQ(values.size(), 9 + 8 + 175u);
-    double energy = 0;
-    for (std::size_t n = 17; n < values.size(); ++n) energy += values[n] * 0.01 * M_PI / 36;
-    EXPECT_NEAR(4 * std::sqrt(energy), values[16], 0.002);
+// Each pass writes the cell's spectrum with its own height, and a nested grid begins with it.
+TEST_F(WaveResults, SpectraAtACellHoldTheWavesThere) {
+    const test_sea coarse{.narrowness = 4}, fine{.frequencies = 24, .lowest = 0.05},
+        wide{.frequencies = 12, .lowest = 0.06, .step = 0.04},
+        calm{.height = 0, .frequencies = 12, .lowest = 0.06, .step = 0.04};
+    const struct {
+        std::string options, wind;
+        test_sea sea;
+        std::vector<double> angles;
+    } cases[] = {{"iprp -1", " 0 0", coarse, {0}},
+                 {"iprp 1", " 0 0", fine, {0}},
+                 {"iprp 0", " 30 0", calm, {0}},  // the wind adds a frequency above the last
+                 {"iprp 0 iview 1", " 30 180", wide, {0, 180}}};
+    depths(20, 5, 250, [](int, int) { return 10; });
+    for (const auto& c : cases) {
+        write("case.eng", c.sea.header() + c.sea.record("1" + c.wind + " 0 0"));
+        options(c.options + " kout 1 10 3 inest 1 10 3");
+        run();
+        const std::vector<double> values = numbers_in(read("spec.out"));
+        const std::size_t densities = std::size_t(35 * c.sea.frequencies), record = 5 + densities;
+        ASSERT_EQ(values.size(), 2 + c.sea.frequencies + c.angles.size() * record) << c.options;
+        const double bin = c.sea.step * M_PI / (c.angles.size() == 1 ? 36 : 35);
+        for (std::size_t pass = 0; pass < c.angles.size(); ++pass) {
+            const auto header = values.begin() + 2 + c.sea.frequencies + std::ptrdiff_t(pass * record);
+            EXPECT_EQ(header[3], c.angles[pass]) << c.options;
+            EXPECT_GT(header[4], 0.1) << c.options;
+            const double energy = std::accumulate(header + 5, header + std::ptrdiff_t(record), 0.0) * bin;
+            EXPECT_NEAR(4 * std::sqrt(energy) / header[4], 1, 0.01) << c.options;
+        }
+
+        write("case.eng", read("nest.out"));
+        options(c.options + " ibnd 1");
+        const std::string console = run(), label = "Check 4*sqrt(E) =";
+        EXPECT_NEAR(
+            std::stod(console.substr(console.find(label) + label.size())) / values[6 + c.sea.frequencies], 1,
+            0.01)
+            << c.options;
+    }
 }
 
 // The datasets of the data file, each with its shape and location.

@@ -12,13 +12,14 @@ float direction_of_bin(int d) {
     return float(d) * wave.dtheta - (wave_pi / 2 + (wave.has_two_passes() ? wave.dtheta / 2 : 0.0f));
 }
 
-void set_frequency_widths() {
-    const int n = wave.nf_calc;
+void set_frequency_widths(const array1<float>& frequency, int n, array1<float>& width) {
     if (n < 3) return;
-    for (int f = 2; f < n; ++f) wave.dfreq_calc(f) = (wave.freq_calc(f + 1) - wave.freq_calc(f - 1)) / 2;
-    wave.dfreq_calc(1) = wave.dfreq_calc(2);
-    wave.dfreq_calc(n) = wave.dfreq_calc(n - 1);
+    for (int f = 2; f < n; ++f) width(f) = (frequency(f + 1) - frequency(f - 1)) / 2;
+    width(1) = width(2);
+    width(n) = width(n - 1);
 }
+
+void set_frequency_widths() { set_frequency_widths(wave.freq_calc, wave.nf_calc, wave.dfreq_calc); }
 
 float spectrum_height(int first_frequency, int last_frequency) {
     double energy = 0.0;

@@ -28,7 +28,8 @@ inline int whole_bins(float bins, int first, int last) {
 float direction_bin_width(int directions);
 float direction_of_bin(int d);  // radians from the march
 
-void set_frequency_widths();                                     // fewer than three bins keep theirs
+void set_frequency_widths(const array1<float>& frequency, int n, array1<float>& width);
+void set_frequency_widths();  // of the spectrum in use; fewer than three bins keep theirs
 float spectrum_height(int first_frequency, int last_frequency);  // 4 sqrt(E) of the densities
 inline float spectrum_height() { return spectrum_height(1, wave.nf_calc); }
 float direction_sum(const array2<float>& spectrum, int d);  // over the frequencies

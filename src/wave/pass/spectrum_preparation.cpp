@@ -178,8 +178,14 @@ void make_wind_sea(frequency_list& list) {
 // Room for the wind to act: a bin above the last and, in a storm, an empty one below the first.
 void extend_tails(frequency_list& list) {
     if (list.size() == wave_max_bins) return;
-    frequency_bin above{list.bins.back().frequency + list.last_step(), list.bins.back().width};
-    above.add(0.5f, list.bins.back());
+    frequency_bin& last = list.bins.back();
+    frequency_bin above{last.frequency + list.last_step(), last.width};
+    if (wave.reads_nested_form()) {  // their last bin has all the energy from there on
+        above.add(1.0f / 3, last);
+        last.add(-1.0f / 3, last);
+    } else {
+        above.add(0.5f, last);
+    }
     list.bins.push_back(above);
 
     const float below = 2 * list.frequency(1) - list.frequency(2);

@@ -21,29 +21,41 @@ using spectrum_row = std::vector<float>;  // by direction
 constexpr std::size_t index_indent = 5;  // brings a plain index to the width of a date
 constexpr std::size_t densities_per_line = 17;
 
-// A saved spectrum at one of the input's frequencies: nothing below the computed ones, linear between them,
-// and above them falling to nothing at the input's last.
-spectrum_row row_at_frequency(int point, float frequency) {
-    const auto& computed = wave.freq_calc;
-    const int last = wave.nf_calc;
-    spectrum_row row(std::size_t(wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in));
-    const auto add = [&](float weight, int f) {
-        for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
-            row[d - 1] += weight * wave.spec_save(point, f, d);
-    };
-    if (frequency == computed(1)) {
-        add(1.0f, 1);
-    } else if (frequency > computed(last)) {
-        const float highest = wave.freq_in(wave.nf_in);
-        add((highest - frequency) / (highest - computed(last)), last);
-    } else if (frequency > computed(1)) {
-        int f = 1;
-        while (frequency > computed(f + 1)) ++f;
-        const float share = (computed(f + 1) - frequency) / (computed(f + 1) - computed(f));
-        add(share, f);
-        add(1.0f - share, f + 1);
+// The share of a computed frequency's density at another one: linear between neighbours, and beyond the first
+// and the last falling to nothing within a step.
+float share_at(float frequency, int computed) {
+    const auto& f = wave.freq_calc;
+    const int inward = computed == 1 || (computed < wave.nf_calc && frequency > f(computed)) ? 1 : -1;
+    return std::max(0.0f, 1 - std::abs((frequency - f(computed)) / (f(computed + inward) - f(computed))));
+}
+
+int nearest_input(float frequency) {
+    int nearest = 1;
+    for (int f = 2; f <= wave.nf_in; ++f)
+        if (std::abs(wave.freq_in(f) - frequency) < std::abs(wave.freq_in(nearest) - frequency)) nearest = f;
+    return nearest;
+}
+
+// A saved spectrum at the input's frequencies, to which each computed one gives all its energy.
+std::vector<spectrum_row> on_input_frequencies(int point) {
+    const int directions = wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in;
+    std::vector<spectrum_row> rows(std::size_t(wave.nf_in), spectrum_row(std::size_t(directions)));
+    array1<float> width(wave.nf_in), share(wave.nf_in);
+    set_frequency_widths(wave.freq_in, wave.nf_in, width);
+    for (int computed = 1; computed <= wave.nf_calc; ++computed) {
+        float written = 0;
+        for (int f = 1; f <= wave.nf_in; ++f)
+            written += width(f) * (share(f) = share_at(wave.freq_in(f), computed));
+        if (written == 0) {  // wind adds frequencies of its own
+            const int f = nearest_input(wave.freq_calc(computed));
+            written = width(f) * (share(f) = 1);
+        }
+        for (int f = 1; f <= wave.nf_in; ++f)
+            for (int d = wave.dir_first; d <= wave.nd_calc && share(f) > 0; ++d)
+                rows[f - 1][d - 1] +=
+                    share(f) * wave.dfreq_calc(computed) / written * wave.spec_save(point, computed, d);
     }
-    return row;
+    return rows;
 }
 
 // The few directions of the fast mode back onto those of the input, with the same energy.
@@ -65,8 +77,7 @@ spectrum_row on_input_directions(const spectrum_row& merged) {
 
 void write_spectrum(text_output& out, const std::string& header, int point) {
     out.line(wave_stamp_text(index_indent) + header);
-    for (int f = 1; f <= wave.nf_in; ++f) {
-        spectrum_row row = row_at_frequency(point, wave.freq_in(f));
+    for (spectrum_row& row : on_input_frequencies(point)) {
         if (wave.dir_regrid == directions_merged) row = on_input_directions(row);
         write_in_lines(out, row, densities_per_line,
                        [](float density) { return " " + fixed(density, 8, 3); });
@@ -172,15 +183,23 @@ void write_nest_spectra(wave_text_files& files) {
     }
 }
 
-void write_observations(wave_text_files& files) {
+void write_observed_spectra(wave_text_files& files) {
+    if (!files.spectra) return;
+    const array2<float>& height = wave.wave_pass == only_pass ? wave.wv_height : wave.wv_height_calc;
     int point = 0;
     for (const wave_cell cell : wave.kout_cells) {
         const auto [i, j] = wave.orientation().to_comp(cell);
-        const std::string header = integer(cell.i, 5) + integer(cell.j, 5) + integer(90 * wave.imod, 5) +
-                                   fixed(wave.wv_height(i, j), 8, 3);
-        ++point;
-        if (files.spectra) write_spectrum(*files.spectra, header, point);
-        if (files.table) files.table->numbers(table_line(cell, i, j));
+        const std::string header =
+            integer(cell.i, 5) + integer(cell.j, 5) + integer(90 * wave.imod, 5) + fixed(height(i, j), 8, 3);
+        write_spectrum(*files.spectra, header, ++point);
+    }
+}
+
+void write_observation_table(wave_text_files& files) {
+    if (!files.table) return;
+    for (const wave_cell cell : wave.kout_cells) {
+        const auto [i, j] = wave.orientation().to_comp(cell);
+        files.table->numbers(table_line(cell, i, j));
     }
 }
 

@@ -130,6 +130,7 @@ void wave_postproc(wave_text_files& files) {
     merge_secondary_waves();
     if (wave.wave_pass == only_pass && wave.imod == lower_left) write_point_table();
     if (wave.wave_pass != second_pass) spread_uniform_columns(wave.wv_height, wave.wv_period, wave.wv_dir);
+    write_observed_spectra(files);
     wave_setup_levels();
     if (wave.wave_pass == first_pass) {
         keep_first_pass();
@@ -143,7 +144,7 @@ void wave_postproc(wave_text_files& files) {
     if (wave.wave_pass == second_pass && wave.computes_setup()) merge_first_setup();
     turn_directions_to_file();
     write_wave_fields(files);
-    write_observations(files);
+    write_observation_table(files);
     files.flush();
 }
 

@@ -140,7 +140,9 @@ void wave_text_files::open_points(const cycle_label& label) {
     const bool observes = wave.kout != 0 && wave.izelb != data_file_without_observations;
     if (observes) open({&table, wave.selht_file, {{}, cells, date_columns}});
     if (observes && !wave.observes_table_alone())
-        open({&spectra, wave.obse_file, spectra_layout(free_record(wave.nf_in, wave.nd_in), cells)});
+        open(
+            {&spectra, wave.obse_file,
+             spectra_layout(free_record(wave.nf_in, wave.nd_in), wave.has_two_passes() ? 2 * cells : cells)});
     if (wave.inest != 0) open({&nest, wave.nest_file, nest_layout(wave.nest_file)});
     if (wave.inest < 1) return;
     if (wave.has_two_passes())

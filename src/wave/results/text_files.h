@@ -79,6 +79,7 @@ void write_dissipation_and_forcing(wave_text_files& files);
 void write_setup_stamp(wave_text_files& files);
 void write_setup_exchange();  // "setup.dat": what a first pass hands to the second
 void write_wave_fields(wave_text_files& files);
-void write_observations(wave_text_files& files);
+void write_observed_spectra(wave_text_files& files);  // of each pass
+void write_observation_table(wave_text_files& files);
 
 }  // namespace kor

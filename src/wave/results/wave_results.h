@@ -11,7 +11,7 @@ namespace kor {
 void wave_fields();
 
 // Merges reflected waves and passes, makes setup_level and turns the directions into the file's frame, and
-// writes the text files on the way. A first pass writes only its nest spectra and keeps the rest for the
+// writes the text files on the way. A first pass writes only its spectra at cells and keeps the rest for the
 // second.
 void wave_postproc(wave_text_files& files);
 
