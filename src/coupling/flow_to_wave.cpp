@@ -27,8 +27,6 @@ void fill_flow_field(cell_array<float>& field, Value value) {
     for (int i = 1; i <= grid.ncells_total; ++i) field(i) = value(i);
 }
 
-bool is_own_land(int i, int j) { return exchange.wg_depth_bedref(i, j) < flow.drying_depth; }
-
 bool is_beyond_flow_grid(int i, int j) { return exchange.wg_bed_cells(0, i, j) <= 0; }
 
 // Of the flow cells at a wave cell that count; no_value without any.
@@ -48,6 +46,16 @@ float mean_at(int i, int j, const cell_array<float>& flow_field, Counts counts) 
 bool is_any(int) { return true; }
 bool is_dry(int c) { return flow.iwet(c) == 0; }
 bool is_wet(int c) { return flow.iwet(c) == 1; }
+
+// It stands above the still water, so that a dike is land under a surge too. The still water lies at the
+// datum, unless the flow's level is too far from it for any tide or surge, as on a lake.
+bool is_own_land(int i, int j) {
+    constexpr float highest_surge = 20.0f;  // m
+    const float pressure = mean_at(i, j, flow.p, is_wet);
+    const float level = pressure == no_value ? 0.0f : pressure * gravinv;
+    const float still_water = std::abs(level) > highest_surge ? level : 0.0f;
+    return exchange.wg_depth_bedref(i, j) + still_water < flow.drying_depth;
+}
 
 // Beyond the flow grid and beside its edges nothing is interpolated: the flow cells there give their change
 // as it is. So do dry ones, and land between a dry one and a wet one goes with the dry one.

@@ -104,7 +104,6 @@ struct wave_grid {
     array2<float> curr_u_share, curr_v_share;
 
     array2<float> depth_in;              // depth with water level and structures, m
-    float depth_min = 10000.0f;          // of the depth file
     array2<float> fref_coef, bref_coef;  // reflection coefficients; empty without a field
 
     // All structures in the order in which they shape the depth; the four lists are made from it.

@@ -341,19 +341,23 @@ TEST_F(EqualGrids, TheBedMovesOnlyWhereItMayDifferFromTheGrid) {
         float depth;
     } cases[] = {{false, 1, 6.0f}, {false, 2, 6.0f}, {true, 0, 6.0f},
                  {true, 1, 4.5f},  {true, -1, 4.5f}, {true, 2, 5.5f}};
-    for (const auto& c : cases) {
-        make_cartesian_grid(4, 3, {.uniform = true});
-        start_flow();
-        lay_wave_grid({.ni = 4, .nj = 3, .depth = 6.0f});
-        sed.zb0 = c.may_differ ? grid.zb : cell_array<float>();
-        steer.flow_to_wave_depth = c.method;
-        couple();
-        grid.zb.fill(-4.5f);  // risen by half a metre
-        flow.iwet(1) = 0;
-        for (int cycle = 1; cycle <= 2; ++cycle) setwave();
-        EXPECT_FLOAT_EQ(wave.depth_base(2, 2), c.depth) << c.may_differ << c.method;
-        EXPECT_EQ(wave.depth_base(1, 1), 6.0f) << "a dry cell takes no new depth";
-    }
+    for (const float level : {0.0f, 180.0f})  // that of a lake above its datum
+        for (const auto& c : cases) {
+            make_cartesian_grid(4, 3,
+                                {.depth = [=](double, double) { return 5.0 - level; }, .uniform = true});
+            start_flow();
+            flow.p.fill(level * gravity);
+            flow.iwet.fill(1);
+            lay_wave_grid({.ni = 4, .nj = 3, .depth = 6.0f - level});
+            sed.zb0 = c.may_differ ? grid.zb : cell_array<float>();
+            steer.flow_to_wave_depth = c.method;
+            couple();
+            grid.zb.fill(level - 4.5f);  // risen by half a metre
+            flow.iwet(1) = 0;
+            for (int cycle = 1; cycle <= 2; ++cycle) setwave();
+            EXPECT_FLOAT_EQ(wave.depth_base(2, 2), c.depth - level) << c.may_differ << c.method;
+            EXPECT_EQ(wave.depth_base(1, 1), 6.0f - level) << "a dry cell takes no new depth";
+        }
 }
 
 TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {

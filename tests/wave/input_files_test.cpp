@@ -121,7 +121,7 @@ TEST_F(WaveInput, DepthsAreCleanedAndWidthsFollowTheFirstLine) {
         EXPECT_EQ(wave.dx_in(3), c.last_dx) << c.text;
         EXPECT_EQ(wave.dy_in(2), c.last_dy) << c.text;
     }
-    expect_values(wave.depth_base, {0.005f, 5, 6, 1, 2, -20});
+    expect_values(wave.depth_base, {0.005f, 5, 6, 1, 2, -35});
     EXPECT_FLOAT_EQ(wave.hs_in, 0.78f);  // the spectrum of 1 m cannot stand in 1 m of water
     options("iwet 1");
     run();
@@ -167,7 +167,7 @@ TEST_F(WaveInput, StructuresFollowTheWaterLevel) {
     }
 }
 
-// Flats with a reef and a breakwater whose crest stands dry, all under a surge.
+// Flats with land, a reef, a floating breakwater and one whose crest stands dry, all under a surge.
 TEST_F(WaveInput, TheSameWaterGivesTheSameWavesWhereverItsLevelIsTold) {
     constexpr double surge = 2.5;
     const test_sea sea{.height = 1.5};
@@ -177,7 +177,7 @@ TEST_F(WaveInput, TheSameWaterGivesTheSameWavesWhereverItsLevelIsTold) {
         const auto lay = [&](double in_depths, double in_record) {
             depths(12, 5, 10,
                    [&](int i, int j) { return in_depths + (is_crest(i, j) ? -1 : 0.6 + 0.2 * j); });
-            std::string structures = "4\n4 3 1 " + std::to_string(in_depths + 0.2) + "\n";
+            std::string structures = "6\n10 2\n9 5 3 1\n4 3 1 " + std::to_string(in_depths + 0.2) + "\n";
             for (int j = 1; j <= 3; ++j)
                 structures += "8 " + std::to_string(j) + " 7 " + std::to_string(in_depths + 1) + "\n";
             write("case.struct", structures);
@@ -197,6 +197,9 @@ TEST_F(WaveInput, TheSameWaterGivesTheSameWavesWhereverItsLevelIsTold) {
         lay(0, surge);
         run();
         compare("the spectrum");
+        lay(-180, 180 + surge);
+        run();
+        compare("the spectrum, on a lake");
 
         lay(0, 0);
         write("eta.in", "title\n1\n" + field_rows(12, 5, [](int, int) { return surge; }));

@@ -13,6 +13,7 @@ namespace kor {
 namespace {
 
 constexpr int most_cells = 2500;           // along each axis
+constexpr float least_depth = 0.01f;       // m
 constexpr float variable_widths = 999.0f;  // in place of dy: two lists of widths follow the depths
 
 // Returns dy, 0 for square cells.
@@ -45,11 +46,8 @@ bool first_row_is_longer(const text_stream& in) {
 
 void take_depths(const array2<float>& given) {
     wave.depth_base = given;
-    for (float& depth : wave.depth_base) {
-        depth = std::max(depth, -20.0f);
-        if (wave.iwet == shore_stays_dry && depth < 0.01f) depth = -10.0f;
-        wave.depth_min = std::min(wave.depth_min, depth);
-    }
+    for (float& depth : wave.depth_base)
+        if (wave.iwet == shore_stays_dry && depth < least_depth) depth = -10.0f;
 }
 
 void read_variable_widths(text_stream& in) {
@@ -90,19 +88,19 @@ void set_cell_widths(text_stream& in, float dy) {
 
 bool is_missing(float level) { return std::abs(level) >= 900.0f; }
 
-// A gap of one row takes the mean of its neighbours; an edge row takes the next row's level where the two are
-// equally deep.
+// A gap of one row takes the mean of its neighbours, any other 0; an edge row takes the next row's level
+// where the two are equally deep.
 void mend_levels(array2<float>& level) {
     const auto& depth = wave.depth_base;
     const int nj = wave.nj;
-    if (nj < 2) return;
-    for (int i = 1; i <= wave.ni; ++i) {
+    for (int i = 1; i <= wave.ni && nj >= 2; ++i) {
         for (int j = 2; j < nj; ++j)
             if (is_missing(level(i, j)) && !is_missing(level(i, j - 1)) && !is_missing(level(i, j + 1)))
                 level(i, j) = 0.5f * (level(i, j - 1) + level(i, j + 1));
         if (depth(i, 2) == depth(i, 1)) level(i, 1) = level(i, 2);
         if (depth(i, nj - 1) == depth(i, nj)) level(i, nj) = level(i, nj - 1);
     }
+    std::ranges::replace_if(level, is_missing, 0.0f);
 }
 
 }  // namespace
@@ -156,8 +154,9 @@ void wave_build_depth() {
     wave.depth_in = wave.depth_base;
     for (int j = 1; j <= wave.nj; ++j)
         for (int i = 1; i <= wave.ni; ++i) {
-            if (is_missing(wave.level_base(i, j))) wave.level_base(i, j) = 0.0f;
             wave.depth_in(i, j) += wave.level_base(i, j);
+            if (wave.iwet == shore_stays_dry && wave.depth_base(i, j) < least_depth)
+                wave.dry_base(i, j) = true;
         }
     wave_place_structures();
 }

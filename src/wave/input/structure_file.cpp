@@ -19,16 +19,17 @@ constexpr float thinnest_barrier = 0.05f;  // m
 
 bool is_mound(int type) { return type == struc_mound || type == struc_mound_5; }
 
+bool has_value(const wave_structure& entry) { return entry.given >= -999.0f; }
+
 // Shapes the cell's depth for the present water level and enters the structure in its list, which is
 // returned.
 const std::vector<wave_structure>& place(wave_structure entry) {
     float& depth = wave.depth_in(entry.cell.i, entry.cell.j);
     const float level = wave.level_base(entry.cell.i, entry.cell.j);
-    const bool has_value = entry.given >= -999.0f;
     std::vector<wave_structure>* list = &wave.barrier_cells;
     entry.value = entry.given;
     if (entry.type <= struc_feature) {
-        if (!has_value) entry.value = -10.0f;
+        if (!has_value(entry)) entry.value = -10.0f;
         depth = entry.value + level;
         list = &wave.feature_cells;
     } else if (entry.type == struc_runup) {
@@ -36,16 +37,18 @@ const std::vector<wave_structure>& place(wave_structure entry) {
         depth = -entry.value;
         list = &wave.runup_cells;
     } else if (is_mound(entry.type)) {
-        if (!has_value) entry.value = level - depth;
+        if (!has_value(entry)) entry.value = level - depth;
         depth = level - entry.value;
         list = &wave.mound_cells;
     } else if (entry.type >= struc_porous) {
+        if (entry.value + level + wave.water_level < thinnest_barrier) return *list;  // it stands dry
         entry.depth_before = depth;
         depth = std::max(entry.value + level, depth);
     }
-    // The flow may stand dry on a crest or reef that has a depth of its own here.
+    // The flow may stand dry on a crest or reef that has a depth of its own here. Land without one is above
+    // any level.
     if (entry.type <= struc_feature || entry.type >= struc_porous)
-        wave.dry_base(entry.cell.i, entry.cell.j) = false;
+        wave.dry_base(entry.cell.i, entry.cell.j) = entry.type <= struc_feature && !has_value(entry);
     list->push_back(entry);
     return *list;
 }
@@ -72,10 +75,12 @@ void for_each_line(text_stream& in, Take take) {
     }
 }
 
+// On land another level may set a breakwater afloat.
 bool can_stand(const wave_structure& entry) {
+    const float depth = wave.depth_in(entry.cell.i, entry.cell.j);
     if (entry.type == struc_floating)
-        return entry.given >= thinnest_barrier && entry.given <= wave.depth_in(entry.cell.i, entry.cell.j);
-    return entry.type < struc_porous || entry.given >= thinnest_barrier;
+        return entry.given >= thinnest_barrier && (entry.given <= depth || depth <= 0.0f);
+    return entry.type < struc_porous || has_value(entry);
 }
 
 const std::string rule(51, '*');
@@ -158,12 +163,13 @@ text_stream wave_open_structures() {
 }
 
 void wave_read_structures(text_stream& in) {
+    const bool has_shore = std::ranges::min(wave.depth_in) < -0.01f;
     for_each_line(in, [&](const wave_structure& entry) {
         if (entry.type != struc_runup && can_stand(entry) && add(entry) > most_structures)
             stop_at_line(in, "More than 4000 structure cells of one kind");
     });
     warn_of_surplus(in);
-    if (wave.irunup >= runup_cells_found && wave.depth_min < -0.01f) {
+    if (wave.irunup >= runup_cells_found && has_shore) {
         find_runup_cells();
         wave_say("*** Automatic Runup trigger ***");
     } else if (in.line_number() > 1) {
