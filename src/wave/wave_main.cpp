@@ -207,7 +207,7 @@ bool run_first_pass(wave_files& files) {
     files.wind.next_record();
 
     wave_take_spectrum(files.spectra.records());
-    if (wave.reads_nested_form()) wave_turn_to_child_grid(!wave.wind_found);
+    if (wave.reads_nested_form() && !wave.wind_found) wave.wind_degrees += wave_turn_of_parent();
     wave_check_height(wave.joins_nest_points());
     if (wave_is_calm())
         wave_set_calm_results();
@@ -226,7 +226,8 @@ void run_second_pass(wave_files& files) {
     if (files.spectra.has_second_sea()) {
         files.spectra.next_second_sea();
         wave_take_spectrum(files.spectra.records());
-        if (wave.reads_nested_form()) wave_turn_to_child_grid(files.spectra.records()[0].complete);
+        if (wave.reads_nested_form() && files.spectra.records()[0].complete)
+            wave.wind_degrees += wave_turn_of_parent();
         wave_check_height(wave.joins_nest_points());
         transform_spectrum(files, true);
     } else if (std::abs(wave.wind_degrees) < 120.0f || wave.wind_found) {

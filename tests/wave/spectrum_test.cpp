@@ -239,10 +239,9 @@ TEST_F(WaveSpectrum, FastModeKeepsHeightAndDirection) {
     const struct {
         double direction, narrowness;
         const char* message;
-    } cases[] = {{-8, 200, "New Bin Indices = 13 19"},
-                 {-63, 200, "New Bin Indices = 5 11"},
-                 {62, 200, "New Bin Indices = 24 30"},
-                 {20, 10, "New Total Direction Bins = 5"}};
+    } cases[] = {{-8, 200, "New Bin Indices = 13 19"},  {-63, 200, "New Bin Indices = 5 11"},
+                 {-33, 200, "New Bin Indices = 11 17"}, {33, 200, "New Bin Indices = 19 25"},
+                 {62, 200, "New Bin Indices = 24 30"},  {20, 10, "New Total Direction Bins = 5"}};
     for (const auto& c : cases) {
         EXPECT_CONTAINS(run_sea({.direction = c.direction, .narrowness = c.narrowness}), c.message);
         EXPECT_NEAR(prepared_height(), 1.0, 1e-4);
@@ -306,9 +305,11 @@ TEST_F(WaveSpectrum, OnlyNestedSpectraAreTurnedToTheGrid) {
     run_sea({.direction = 10});
     EXPECT_NEAR(prepared_direction(), 10, 0.01);
 
-    options("ibnd 1");
-    for (const auto& [parent, bins, direction] :
-         {std::tuple{"2.5", "3", 22.5}, {"337.5", "-3", -2.5}, {"20", "6", 40}}) {
+    for (const auto& [parent, bins, direction, mode] : {std::tuple{"2.5", "3", 22.5, "1"},
+                                                        {"337.5", "-3", -2.5, "1"},
+                                                        {"20", "6", 40, "1"},
+                                                        {"310", "-8", -30, "-1"}}) {
+        options("ibnd 1 iprp " + std::string(mode));
         const test_sea sea{.direction = 10, .narrowness = 100};
         write("case.eng", sea.header("1 " + std::string(parent)) + sea.record("1 0 0 0 0 0 0 1.5"));
         EXPECT_CONTAINS(run(), "Child Grid total rotation bin(s) = " + std::string(bins) + "\n");

@@ -7,7 +7,6 @@
 #include "wave/pass/pass_storage.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
-#include "wave/turn_bins.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
 
@@ -121,23 +120,6 @@ void close_gaps_and_channels() {
 }
 
 }  // namespace
-
-void wave_turn_to_child_grid(bool with_wind) {
-    const float angle = float(std::remainder(double(wave.spec_angle) - wave.wave_grid_angle, 360.0));
-    if (with_wind) wave.wind_degrees += angle;
-    const int directions = wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in;
-    const float bins = angle * float(directions + 1) / 180.0f;
-    if (std::abs(bins) < smallest_turn) return;
-    wave_say(" ");
-    wave_say("Child Grid total rotation bin(s) =", int(std::lround(bins)));
-    wave_say(" ");
-    std::vector<float> row(std::size_t(wave.nd_calc - wave.dir_first + 1));
-    for (int f = 1; f <= wave.nf_calc; ++f) {
-        for (int d = wave.dir_first; d <= wave.nd_calc; ++d) row[d - wave.dir_first] = wave.spec2d(f, d);
-        turn_bins(row, bins);
-        for (int d = wave.dir_first; d <= wave.nd_calc; ++d) wave.spec2d(f, d) = row[d - wave.dir_first];
-    }
-}
 
 void wave_check_height(bool nested) {
     int principal = 1;

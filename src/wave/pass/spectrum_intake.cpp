@@ -5,6 +5,7 @@
 #include "wave/pass/pass_storage.h"
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
+#include "wave/turn_bins.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
 
@@ -14,11 +15,21 @@ namespace {
 
 constexpr int fast_mode_directions = 35;  // only spectra with so many are reduced
 
+float bins_to_turn() {
+    if (!wave.reads_nested_form()) return 0.0f;
+    const int half_circle = wave.has_two_passes() ? wave.nd_in : wave.nd_in + 1;
+    return wave_turn_of_parent() * float(half_circle) / 180.0f;
+}
+
 array2<float> densities(const spectrum_record& record) {
     array2<float> spectrum(wave_max_bins, wave_max_bins);
+    std::vector<float> row(std::size_t(wave.nd_in));
     auto value = record.energy.begin();
-    for (int f = 1; f <= wave.nf_in; ++f)
-        for (int d = 1; d <= wave.nd_in; ++d) spectrum(f, d) = *value++;
+    for (int f = 1; f <= wave.nf_in; ++f, value += wave.nd_in) {
+        std::copy_n(value, wave.nd_in, row.begin());
+        turn_bins(row, bins_to_turn());
+        for (int d = 1; d <= wave.nd_in; ++d) spectrum(f, d) = row[d - 1];
+    }
     return spectrum;
 }
 
@@ -44,11 +55,13 @@ void apply_intake_rules() {
     if (wind_is_weak && (is_empty || wave.has_two_passes())) wave.wind_speed = 4.0f;
 }
 
-// Seven bins about the mean direction carry the height of the whole spectrum.
+// Seven bins carry the height of the whole spectrum: those about the mean direction or, of an oblique sea,
+// those from there to the march, into which its waves refract.
 void keep_seven_directions(float mean_direction) {
-    const int centre =
-        whole_bins((mean_direction - direction_of_bin(0)) / wave.dtheta, 1, fast_mode_directions);
-    wave.dir_first = std::abs(centre - 18) < 7 ? centre - 3 : centre <= 10 ? centre : centre - 6;
+    constexpr int ahead = (fast_mode_directions + 1) / 2, oblique = 7;
+    const float bin = std::round((mean_direction - direction_of_bin(0)) / wave.dtheta);
+    const int centre = whole_bins(bin, 1, fast_mode_directions);
+    wave.dir_first = std::abs(centre - ahead) < oblique ? centre - 3 : centre < ahead ? centre : centre - 6;
     wave.nd_calc = wave.dir_first + 6;
     wave.dir_regrid = seven_directions_kept;
     wave_say("New Bin Indices =", wave.dir_first, wave.nd_calc);
@@ -133,6 +146,10 @@ void average_points(const std::vector<spectrum_record>& records) {
 
 }  // namespace
 
+float wave_turn_of_parent() {
+    return float(std::remainder(double(wave.spec_angle) - wave.wave_grid_angle, 360.0));
+}
+
 void wave_take_spectrum(const std::vector<spectrum_record>& records) {
     wave_alloc_boundary_rows();
     wave.nf_calc = wave.nf_in;
@@ -144,6 +161,11 @@ void wave_take_spectrum(const std::vector<spectrum_record>& records) {
     wave.dtheta = direction_bin_width(wave.nd_in);
     wave.spec2d = records.empty() ? array2<float>(wave_max_bins, wave_max_bins) : densities(records[0]);
     wave.hs_in = spectrum_height();
+    if (!records.empty() && std::abs(bins_to_turn()) >= smallest_turn) {
+        wave_say(" ");
+        wave_say("Child Grid total rotation bin(s) =", int(std::lround(bins_to_turn())));
+        wave_say(" ");
+    }
 
     apply_intake_rules();
     if (wave.iprp_run == fast_mode && wave.nd_in == fast_mode_directions) reduce_directions();

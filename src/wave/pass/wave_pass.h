@@ -8,8 +8,10 @@
 namespace kor {
 
 // The spectrum of the pass from its records: none (a second pass without a sea of its own), one, or one for
-// each nest point. Sets the bins, and the variation along the boundary.
+// each nest point. Sets the bins, and the variation along the boundary. Nested spectra are turned into this
+// grid's frame; so must be a wind that came with them.
 void wave_take_spectrum(const std::vector<spectrum_record>& records);
+float wave_turn_of_parent();  // the frame in which nested spectra came against this grid's, degrees
 
 // What is known of one of several input points.
 struct boundary_point {
@@ -21,8 +23,6 @@ struct boundary_point {
 // Energy factor and direction shift of every offshore row, and href; mean_direction is that of all points.
 void wave_boundary_variation(std::vector<boundary_point> points, float mean_direction);
 
-// Nested spectra, and a wind that came with them, are turned from the frame of the grid that wrote them.
-void wave_turn_to_child_grid(bool with_wind);
 void wave_check_height(bool nested);  // principal_dir and hs_in; for nested spectra href
 bool wave_is_calm();                  // of a first or only pass; reports the height
 void wave_set_calm_results();
