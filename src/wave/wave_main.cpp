@@ -284,9 +284,9 @@ void wave_set_up() {
     override_result_format();
     override_breaking_formula();
     note_late_files();
-    if (wave.iprp == waves_alone || wave.iwnd == wind_file_ignored) wave.wind_found = false;
 
     wave_read_depth(depths);
+    files.wind.settle();
     wave_check_point_cells();
     if (!steered) files.levels.open();
     wave_build_depth();

@@ -70,8 +70,9 @@ TEST_F(WaveInput, BothFormsOfTheOptionsGiveTheSameSettings) {
                                          11,   12,    13,   14,   15, 16, 17, 18, 19, 1, 20, 21, 1};
     const std::vector<wave_cell> observed = {{1, 2}, {3, 4}}, nested = {{5, 6}};
     for (const char* text :
-         {"3 4 5 6 -2 7 8 9 10 11 2.5 0.02 0.8 0.6 12 13 14 15 16 17 18 19 8 20 21\n1 2 99\n3 4\n1\n5 6\n",
-          "  !free\n0.6 !arkr\n0.8 !ark\n11 !iarkr\n10 !iark\n3 !iprp\n4 !icur\n5 !ibreak\n6 !irs\n\n-2 "
+         {"\n \n3 4 5 6 -2 7 8 9 10 11 2.5 0.02 0.8 0.6 12 13 14 15 16 17 18 19 8 20 21\n1 2 99\n3 4\n1\n5 "
+          "6\n",
+          "\n  !free\n0.6 !arkr\n0.8 !ark\n11 !iarkr\n10 !iark\n3 !iprp\n4 !icur\n5 !ibreak\n6 !irs\n\n-2 "
           "!kout\n"
           "1 2 3\n4\n7 !ibnd\n8 !iwet\n9 !ibf\n2.5 !akap\n0.02 !bf\n12 !iwvbk\n13 !nonln\n14 !igrav\n"
           "15 !irunup\n16 !imud\n17 !iwnd\n18 !isolv\n19 !izelb\n8 !iproc\n20 !iview\n21 !iroll\n1 !inest\n5 "
@@ -235,9 +236,28 @@ TEST_F(WaveInput, LocalStructureFileGoesFirstUnlessItIsEmpty) {
                     "more numbers than its first line says; the rest is not read\n  struct.dat, line 3");
 }
 
-TEST_F(WaveInput, AMissingStructureFileIsReportedAndNotMade) {
+TEST_F(WaveInput, WhatIsLeftOutIsReported) {
     EXPECT_CONTAINS(run(), "Could not find the structure file");
     EXPECT_FALSE(std::filesystem::exists("case.struct"));
+
+    const std::pair<const char*, const char*> files[] = {{"WIND", "wind"},
+                                                         {"ETA", "water-level"},
+                                                         {"FRIC", "friction"},
+                                                         {"MUD", "mud"},
+                                                         {"SPEC2", "second wave"},
+                                                         {"FREF", "forward reflection"},
+                                                         {"BREF", "backward reflection"}};
+    std::string sim = read("case.sim");
+    for (const auto& [keyword, kind] : files) sim += std::string(keyword) + "   no_such.file\n";
+    write("case.sim", sim);
+    options("iprp 0 ibf 1 iark 2 iarkr 2 iview 2");
+    write("case.std", read("case.std") + "and\n1 !irs\n");
+    const std::string console = run();
+    for (const auto& [keyword, kind] : files)
+        EXPECT_CONTAINS(console, "Could not find the " + std::string(kind) + " file:\n  no_such.file");
+    EXPECT_CONTAINS(console,
+                    "are not read:\n  case.std, line 7: and\n  case.std, line 8 (the last): 1 !irs");
+    EXPECT_FALSE(stopped);
 }
 
 TEST_F(WaveInput, FrictionAndMud) {
@@ -331,7 +351,9 @@ TEST_F(WaveInput, AListOfASpectrumThatEndsWithinALineIsNamedOnce) {
 }
 
 TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
-    const std::string head = test_sea().header(), rows = field_rows(6, 5, [](int, int) { return 0.1; });
+    const auto tenth = [](int, int) { return 0.1; };
+    const std::string head = test_sea().header(), rows = field_rows(6, 5, tenth),
+                      pairs = field_rows(6, 5, tenth, tenth);
     const struct {
         std::string options, file, text, message;
     } cases[] = {
@@ -341,6 +363,7 @@ TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
         {"", "case.dep", "2500 2500 10\n1 1\n", "Could not read the depths"},
         {"", "case.dep", "1 1 10 999\n1\n10\n-4\n", "case.dep gives the width -4"},
         {"", "case.dep", "1 2 10 999\n1\n1\n10\n4\n", "The list of row widths ends too early"},
+        {"", "case.std", "options\n1 !irs\n", "case.std, line 1: options"},
         {"", "case.std", "!irs\n", "case.std, line 1 (the last): !irs"},
         {"", "case.std", "1 0 0 0 2\n1 1\n", "Could not read an observation or nest cell"},
         {"", "case.std", "4001 !kout\n", "case.std asks for 4001"},
@@ -361,6 +384,9 @@ TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
         {"icur 1", "current.in", "5 6\n", " current field size does not match depth grid size"},
         {"icur 1", "current.in", vector_records(1) + "next\n", "Current Input Index Error"},
         {"iprp 0", "wind.dat", "6 5\n1\n" + rows, "Could not read the wind field"},
+        {"iprp 0", "wind.dat", "6 5\n1\n" + pairs.substr(pairs.find('\n') + 1) + "2\n" + pairs,
+         "Could not read the wind field"},
+        {"iprp 0", "wind.dat", "# 6 5\n1\n" + pairs, "wind.dat, line 1: # 6 5"},
         {"", "wind1.dat", "one\n", "wind1.dat, line 1"},
         {"", "block.dat", "2\n3 3\n", "Could not read a blocked cell"},
     };

@@ -111,7 +111,8 @@ void wave_read_depth(text_stream& in) {
         diag_print_warning("The rows of the depth file are longer than its first line says",
                            "  " + quoted_line(in));
     array2<float> depths;
-    if (read_field(in, depths) != read_status::ok) stop_at_line(in, "Could not read the depths");
+    if (read_field(in, field_place::alone, depths) != read_status::ok)
+        stop_at_line(in, "Could not read the depths");
     take_depths(depths);
     set_cell_widths(in, dy);
     warn_of_surplus(in);
@@ -122,7 +123,7 @@ void wave_read_depth(text_stream& in) {
 }
 
 void water_level_file::open() {
-    if (!file_exists(wave.level_file)) return;
+    if (!find_named_file(&wave_file_names::level_file, "water-level")) return;
     in_.emplace(wave.level_file);
     std::string_view title;
     in_->next_line(title);
@@ -138,9 +139,10 @@ void water_level_file::read_level(bool first) {
     std::string_view label;
     if (!in_->next_line(label) || only_blank_lines_left(*in_)) return;
     std::vector<float> values;
-    const read_status status =
-        first ? read_list(*in_, wave.ni * wave.nj, values) : read_field(*in_, wave.level_base);
-    if (status != read_status::ok) {
+    bool ends_within_line = false;
+    const read_status status = first ? read_list(*in_, wave.ni * wave.nj, values, &ends_within_line)
+                                     : read_field(*in_, field_place::in_series, wave.level_base);
+    if (status != read_status::ok || ends_within_line) {
         diag_print_warning("Could not read a field of water levels: the level stays as it is from here on",
                            "  " + quoted_line(*in_));
         in_.reset();

@@ -55,18 +55,18 @@ void take_current_of_flow() {
     for_each_wave_cell([&](int i, int j, wave_cell from) { wave.curr_u(i, j) *= share(from.i, from.j); });
 }
 
-void read_reflection_field(int& option, float& constant, const std::string& file, array2<float>& field,
-                           const char* found, const std::string& side) {
+void read_reflection_field(int& option, float& constant, std::string wave_file_names::*file,
+                           array2<float>& field, const char* found, const std::string& side) {
     if (option == no_reflection) constant = 0.0f;
     if (option != reflection_from_file) return;
-    if (!file_exists(file)) {
+    if (!find_named_file(file, side + " reflection")) {
         option = constant_reflection;
         return;
     }
     wave_report_lines({found, "     Read " + side + " reflection coef file", " "});
-    text_stream in(file);
+    text_stream in(wave.*file);
     if (read_header(in, true) != header::fits) stop_at_line(in, "Wrong " + side + " reflection field file");
-    if (read_field(in, field) != read_status::ok)
+    if (read_field(in, field_place::alone, field) != read_status::ok)
         stop_at_line(in, "Could not read the reflection coefficients");
 }
 
@@ -88,10 +88,10 @@ void point_along(wave_vector wind) {
 }  // namespace
 
 void wave_read_reflection_fields() {
-    read_reflection_field(wave.iark, wave.ark, wave.fref_file, wave.fref_coef, " *** FrflFile Found ***",
-                          "forward");
-    read_reflection_field(wave.iarkr, wave.arkr, wave.bref_file, wave.bref_coef, " *** BrflFile FOUND ***",
-                          "backward");
+    read_reflection_field(wave.iark, wave.ark, &wave_file_names::fref_file, wave.fref_coef,
+                          " *** FrflFile Found ***", "forward");
+    read_reflection_field(wave.iarkr, wave.arkr, &wave_file_names::bref_file, wave.bref_coef,
+                          " *** BrflFile FOUND ***", "backward");
     wave.fwd_refl_on = wave.iark >= constant_reflection;
     wave.bwd_refl_on = wave.iarkr >= constant_reflection;
 }
@@ -99,9 +99,10 @@ void wave_read_reflection_fields() {
 // ---- Friction and mud
 
 void bed_fields::open() {
-    if (wave.imud < no_mud && file_exists(wave.mud_file)) open_mud();
+    if (wave.imud < no_mud && find_named_file(&wave_file_names::mud_file, "mud")) open_mud();
     if (mud_.empty()) wave.imud = no_mud;
-    have_friction_file_ = wave.ibf != no_friction_given && file_exists(wave.fric_file);
+    have_friction_file_ =
+        wave.ibf != no_friction_given && find_named_file(&wave_file_names::fric_file, "friction");
     if (have_friction_file_) open_friction();
 }
 
@@ -110,7 +111,7 @@ void bed_fields::open_mud() {
     text_stream in(wave.mud_file);
     const header first_line = read_header(in, true);
     if (first_line == header::differs) stop_at_line(in, "Wrong mud field file");
-    if (first_line == header::fits && read_field(in, mud_) != read_status::ok)
+    if (first_line == header::fits && read_field(in, field_place::alone, mud_) != read_status::ok)
         stop_at_line(in, "Could not read the mud field");
 }
 
@@ -118,7 +119,7 @@ void bed_fields::open_friction() {
     wave_say_lines({" ", " *** FricFile FOUND ***", "     Read friction coef file", " "});
     text_stream in(wave.fric_file);
     if (read_header(in, false) != header::fits) stop_at_line(in, "Wrong friction field file");
-    if (read_field(in, friction_) != read_status::ok)
+    if (read_field(in, field_place::alone, friction_) != read_status::ok)
         diag_print_warning("Could not read the friction field", "  " + quoted_line(in));
 }
 
@@ -213,6 +214,21 @@ void wind_fields::open(const cycle_label& label) {
     cycles_to_skip_ = completed_cycles(counter, label, "*** Wind Steering No.1 Cycle ***");
     if (file_exists(counter)) count_cycle(counter, cycles_to_skip_);
     if (file_exists(local_files::wind) || file_exists(wave.wind_file)) count_cycle(counter, cycles_to_skip_);
+}
+
+void wind_fields::settle() {
+    if (wave.iprp == waves_alone || wave.iwnd == wind_file_ignored) {
+        wave.wind_found = false;
+    } else if (wave.wind_found) {
+        in_.rewind();
+        if (read_header(in_, false) == header::differs)
+            diag_print_warning("The wind file does not begin with the size of the wave grid: ",
+                               "  " + quoted_line(in_));
+    } else if (in_.line_number() > 0) {
+        stop_at_line(in_, "The wind file must begin with its numbers of columns and rows");
+    } else if (!file_exists(local_files::wind)) {
+        find_named_file(&wave_file_names::wind_file, "wind");
+    }
 }
 
 bool wind_fields::read_record() {

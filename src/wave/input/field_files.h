@@ -43,6 +43,7 @@ class current_fields {
 class wind_fields {
   public:
     void open(const cycle_label& label);  // sets wind_found and, in a run alone, counts the cycle
+    void settle();                        // wind_found, once the options and the grid are known
     void skip_for_warm_start(int records) { cycles_to_skip_ = records; }
     void next_record();  // once for each spectrum; its direction chooses the side of a wind sea
     void apply();        // wind_u and wind_v of the pass, with the speed and direction that stand for them

@@ -42,11 +42,16 @@ bool read_option(free_reader& in, const option& which, wave_options& values) {
     return std::visit([&](auto member) { return in.read(values.*member); }, which.value);
 }
 
-// Up to the first value that is missing or unreadable; true when all were there.
-bool read_positional(std::string_view line, wave_options& values) {
+// Up to the first value that is missing or unreadable; true when all were there. Stops the run when there is
+// none at all.
+bool read_positional(const text_stream& in, std::string_view line, wave_options& values) {
     free_reader reader(line.substr(0, positional_width));
-    return std::all_of(options, options + positional_options,
-                       [&](const option& which) { return read_option(reader, which, values); });
+    const option* const end = options + positional_options;
+    const option* const missing = std::find_if_not(
+        options, end, [&](const option& which) { return read_option(reader, which, values); });
+    if (missing == options && reader.status() != read_status::ok)
+        stop_at_line(in, "Could not read the wave options");
+    return missing == end;
 }
 
 int point_count(int given, const std::string& file) {
@@ -111,13 +116,22 @@ bool take_free_line(text_stream& in, std::string_view line) {
     return false;
 }
 
+void warn_of_later_options(text_stream& in) {
+    const std::string end = quoted_line(in);
+    for (std::string_view line; in.next_line(line);)
+        for (std::size_t at = line.find('!'); at != std::string_view::npos; at = line.find('!', at + 1))
+            if (option_at(line.substr(at)))
+                return diag_print_warning("Wave options behind a line without one are not read: ", "  " + end,
+                                          "  " + quoted_line(in));
+}
+
 void read_free_form(text_stream& in) {
     constexpr int most_lines = 500;
     in.rewind();
     std::string_view line;
     for (int n = 0; n < most_lines && in.next_line(line); ++n) {
         line = line.substr(0, free_width);
-        if (!take_free_line(in, line) && !is_blank(line)) return;
+        if (!take_free_line(in, line) && !is_blank(line)) return warn_of_later_options(in);
     }
 }
 
@@ -126,10 +140,10 @@ void apply_std_dat() {
     if (!file_exists(local_files::options)) return;
     text_stream in(local_files::options);
     std::string_view line;
-    if (!in.next_line(line)) return;
+    if (!next_filled_line(in, positional_width, line)) return;
     const wave_options before = wave;
     wave.ibk = no_breaking_output;
-    if (read_positional(line, wave))
+    if (read_positional(in, line, wave))
         point_count(wave.kout, in.name());
     else
         wave.kout = before.kout;
@@ -187,12 +201,12 @@ void echo(const std::string& names, const std::string& values, const std::string
 void wave_read_options(text_stream& in) {
     static_cast<wave_options&>(wave) = {};
     std::string_view line;
-    if (!in.next_line(line)) stop_at_line(in, "Could not read the wave options");
+    if (!next_filled_line(in, positional_width, line)) stop_at_line(in, "Could not read the wave options");
     const bool is_free_form = line.substr(0, free_width).find('!') != std::string_view::npos;
     if (is_free_form)
         read_free_form(in);
     else
-        read_positional(line, wave);
+        read_positional(in, line, wave);
     check_result_format(in.name());
     apply_std_dat();
     check_result_format(local_files::options);

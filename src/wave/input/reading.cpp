@@ -2,18 +2,21 @@
 
 #include <sstream>
 
+#include "base/files.h"
 #include "base/messages.h"
 #include "io/free_values.h"
-#include "state/wave_state.h"
 
 namespace kor {
 
 namespace {
 
-read_status read_rows(text_stream& in, int components, std::vector<float>& values) {
-    for (int row = 1; row <= wave.nj; ++row)
-        if (const read_status status = read_list(in, wave.ni * components, values); status != read_status::ok)
-            return status;
+read_status read_rows(text_stream& in, int components, field_place place, std::vector<float>& values) {
+    for (int row = 1; row <= wave.nj; ++row) {
+        bool ends_within_line = false;
+        const read_status status = read_list(in, wave.ni * components, values, &ends_within_line);
+        if (status != read_status::ok) return status;
+        if (place == field_place::in_series && ends_within_line) return read_status::bad_value;
+    }
     return read_status::ok;
 }
 
@@ -40,6 +43,14 @@ void stop_at_line(const text_stream& in, const std::string& text) {
 }
 
 bool is_blank(std::string_view line) { return line.find_first_not_of(" \t") == std::string_view::npos; }
+
+bool find_named_file(std::string wave_file_names::*file, const std::string& kind) {
+    const std::string& name = wave.*file;
+    if (file_exists(name)) return true;
+    if (system_path(name).filename() != wave_file_names{}.*file)
+        diag_print_warning("Could not find the " + kind + " file: ", "  " + name);
+    return false;
+}
 
 bool next_filled_line(text_stream& in, std::size_t width, std::string_view& line) {
     while (in.next_line(line)) {
@@ -82,16 +93,16 @@ array2<float> field_from_rows(const std::vector<float>& values, int component, i
     return field;
 }
 
-read_status read_field(text_stream& in, array2<float>& field) {
+read_status read_field(text_stream& in, field_place place, array2<float>& field) {
     std::vector<float> values;
-    const read_status status = read_rows(in, 1, values);
+    const read_status status = read_rows(in, 1, place, values);
     if (status == read_status::ok) field = field_from_rows(values);
     return status;
 }
 
 read_status read_field(text_stream& in, array2<float>& u, array2<float>& v) {
     std::vector<float> values;
-    const read_status status = read_rows(in, 2, values);
+    const read_status status = read_rows(in, 2, field_place::in_series, values);
     if (status == read_status::ok) {
         u = field_from_rows(values, 0, 2);
         v = field_from_rows(values, 1, 2);

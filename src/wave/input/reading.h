@@ -8,6 +8,7 @@
 
 #include "base/array.h"
 #include "base/text_stream.h"
+#include "state/wave_state.h"
 
 namespace kor {
 
@@ -17,6 +18,9 @@ namespace kor {
 std::string quoted_line(const text_stream& in);
 
 bool is_blank(std::string_view line);
+// Whether a file of the simulation is there. Warns of one that is not, unless it has its default name.
+bool find_named_file(std::string wave_file_names::*file, const std::string& kind);
+
 // The next line that is not blank, cut to a width; false at the end of the file.
 bool next_filled_line(text_stream& in, std::size_t width, std::string_view& line);
 bool only_blank_lines_left(text_stream& in);
@@ -33,7 +37,10 @@ void warn_of_surplus(text_stream& in);
 array2<float> field_from_rows(const std::vector<float>& values, int component = 0, int components = 1);
 
 // Fields on the file's grid whose rows each begin on a new line. A field that fails leaves the arrays alone.
-read_status read_field(text_stream& in, array2<float>& field);
-read_status read_field(text_stream& in, array2<float>& u, array2<float>& v);
+// In a series the next record's index would make up for a missing row, so there each row must end with its
+// line.
+enum class field_place { alone, in_series };
+read_status read_field(text_stream& in, field_place place, array2<float>& field);
+read_status read_field(text_stream& in, array2<float>& u, array2<float>& v);  // in a series
 
 }  // namespace kor

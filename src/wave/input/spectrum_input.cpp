@@ -49,7 +49,7 @@ void wave_set_stamp(double stamp) {
 
 void spectrum_input::open_second_sea(const cycle_label& label) {
     if (!wave.has_two_passes()) return;
-    if (wave.iview >= opposite_spectra && file_exists(wave.spec2_file)) {
+    if (wave.iview >= opposite_spectra && find_named_file(&wave_file_names::spec2_file, "second wave")) {
         wave_say_lines({" *** 2nd Wave FILE FOUND ***", "     Read 2nd wave file", " "});
         second_.emplace(text_stream(wave.spec2_file), spectrum_file::second_sea);
         wave_say("2nd Wave File header =", second_->nf, second_->nd, second_->per_cycle);

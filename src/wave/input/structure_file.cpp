@@ -151,9 +151,7 @@ void report_structures() {
 
 // "struct.dat" in the working directory goes before the named file, unless it is empty.
 text_stream wave_open_structures() {
-    const bool found = file_exists(wave.struc_file);
-    if (!found && system_path(wave.struc_file).filename() != local_files::structures)
-        diag_print_warning("Could not find the structure file: ", "  " + wave.struc_file);
+    const bool found = find_named_file(&wave_file_names::struc_file, "structure");
     text_stream named = found ? text_stream(wave.struc_file) : text_stream();
     if (!file_exists(local_files::structures)) return named;
     text_stream local(local_files::structures);
