@@ -127,7 +127,7 @@ struct hotstart_state {
     double last_output_time = -1.0;  // h; output acts only after it
 
     // What the initial-condition file gave
-    bool wse_read = false, pres_read = false, flux_read = false;
+    bool wse_read = false, pres_read = false, flux_read = false, bed_read = false;
     bool conc_to_equilibrium = false;  // no concentrations: they start in equilibrium
 };
 inline hotstart_state hotstart;

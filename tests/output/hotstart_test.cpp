@@ -229,6 +229,29 @@ TEST_F(HotStart, WithoutSandOnlyABedThatWasReadIsSaved) {
     }
 }
 
+TEST_F(HotStart, WarnsWhereItsBedHidesAChangedGridOrLiesInRock) {
+    const auto start = [&](float grid_depth) {
+        make_flow();
+        make_sediment(1, 1);
+        grid.zb(1) = -grid_depth;
+        sed.zb0 = grid.zb;
+        sed.hardbottom_elev.alloc(grid.ncells_total, no_hardbottom), sed.fixed_bed.alloc(grid.ncells_total);
+        sed.hardbottom_cells.alloc(1, 3), sed.hardbottom_elev(3) = -5.5f;
+        return console_of([] { ic_read(), sed.calc_sedtrans = false, hotstart_init(); });
+    };
+    make_sediment(1, 1);
+    sed.zb0 = grid.zb;
+    grid.zb(1) = -4.0f, grid.zb(3) = -7.0f;
+    hotstart_write_now();
+    EXPECT_FALSE(has(start(5.0f), "depths have changed"));
+    EXPECT_EQ(sed.hardbottom_elev(3), -7.0f);
+    const std::string console = start(8.0f);
+    EXPECT_TRUE(has(console, "depths have changed since the state was saved") &&
+                has(console, "Cells: 1, by up to 3 m"))
+        << console;
+    EXPECT_EQ(grid.zb(1), -4.0f);
+}
+
 TEST_F(HotStart, OtherSizeClassesAreRefused) {
     const auto message = [&](int classes) {
         make_sediment(classes, 2);
@@ -298,7 +321,7 @@ TEST_F(HotStart, MakesABedOfGrainSizes) {
         EXPECT_EQ(sed.pbk(5, 1, 3), finest);
         EXPECT_FLOAT_EQ(sed.Ctk(5, 1), 6.0f * finest);
         EXPECT_NEAR(sed.Ctk(5, 1) + sed.Ctk(5, 2) + sed.Ctk(5, 3), 6.0f, 1e-5);
-        EXPECT_TRUE(sed.db(5, 1) == 0.01f && sed.db(5, 2) == 0.5f - 0.01f && sed.db(5, 3) == 0.5f);
+        for (int m = 1; m <= 3; ++m) EXPECT_EQ(sed.db(5, m), 0.25f * float(m));  // as on the cards
     }
 }
 

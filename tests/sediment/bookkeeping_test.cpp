@@ -66,7 +66,9 @@ TEST(SedimentInflow, ATotalSeriesIsDeliveredInFullAndHeldBeyondItsEnds) {
         for (const auto& [hours, rate] : {std::pair{0.5f, 10.0}, {2.0f, 20.0}, {3.5f, 35.0}, {9.0f, 40.0}}) {
             timing.time_hrs = hours;
             sed_inflow_rate();
-            EXPECT_NEAR(inflow_of_class(1), rate * sed.pbk(1, 1, 1), 1e-4) << hours;
+            double brought = 0.0;
+            for (int k = 1; k <= sed.nsed; ++k) brought += inflow_of_class(k);
+            EXPECT_NEAR(brought, rate, 1e-4) << hours;
         }
         EXPECT_EQ(sed.CtstarP(south_ghost(4), 1), 1.0f);
     }
@@ -79,6 +81,31 @@ TEST(SedimentInflow, ATotalSeriesIsDeliveredInFullAndHeldBeyondItsEnds) {
               " Calculated Total Inflow Sediment Transport Rate: 20 kg/sec\n");
 }
 
+TEST(SedimentInflow, TheEnteringWaterSharesASeriesByWhatItCanCarry) {
+    bed_case bed(4, 3, true);
+    const std::pair<std::string, std::vector<float>> times = {"Sed_Times", {0, 2}};
+    bed.write_string("sand.h5", south_row, {times, {"Sediment", {24, 24}}});
+    bed.write_string("classes.h5", south_row,
+                     {times, {"Sediment_1", {14, 14}}, {"Sediment_2", {10, 10}}, {"Sediment_3", {6, 6}}});
+    const auto expect_inflow = [&](const std::string& file, const std::vector<float>& capacities,
+                                   const std::vector<float>& concentrations) {
+        bed.set_up(mixed_bed + "SEDIMENT_FLUX_CELLSTRING " + file + " String");
+        open_half_the_edge();  // 10 and 20 m3/s enter
+        for (const int i : {1, 2})
+            for (int k = 1; k <= 3; ++k) sed.CtstarP(i, k) = capacities[3 * (i - 1) + k - 1];
+        sed_inflow_rate();
+        for (const int i : {1, 2})
+            for (int k = 1; k <= 3; ++k)
+                EXPECT_NEAR(sed.Ctkstar(south_ghost(i), k), concentrations[3 * (i - 1) + k - 1], 1e-5)
+                    << file << i << k;
+    };
+    // Off this bed it could carry 0.2 (10 * 1 + 20 * 3) = 14 kg/s of the first class and 10 of the second.
+    expect_inflow("sand.h5", {1, 2, 0, 3, 0, 0}, {0.2f, 1.0f, 0.0f, 0.6f, 0.0f, 0.0f});
+    // What cannot be carried is spread evenly.
+    expect_inflow("classes.h5", {1, 2, 0, 3, 0, 0}, {0.2f, 1.0f, 0.3f, 0.6f, 0.0f, 0.15f});
+    expect_inflow("sand.h5", {0, 0, 0, 0, 0, 0}, {0.24f, 0.6f, 0.36f, 0.12f, 0.3f, 0.18f});
+}
+
 TEST(SedimentInflow, SeriesOfCardsAndOfFlowBoundaries) {
     bed_case bed(4, 3, true);
     const std::pair<std::string, std::vector<float>> times = {"Sed_Times", {0, 2}};
@@ -86,6 +113,7 @@ TEST(SedimentInflow, SeriesOfCardsAndOfFlowBoundaries) {
     bed.write_string("river.h5", south_row,
                      {times, {"Sediment", {7}}, {"Sediment_1", {2, 4}}, {"Sediment_2", {6, 6}}});
     bed.write_string("backwards.h5", south_row, {{"Sed_Times", {2, 0}}, {"Sediment", {1, 1}}});
+    bed.write_string("timeless.h5", south_row, {{"Times", {0, 2}}, {"Sediment", {1, 1}}});
     bnd.wse[0].bid_file = bed.folder.file("river.h5");
     bnd.wse[0].bid_path = "String";
 
@@ -108,6 +136,7 @@ TEST(SedimentInflow, SeriesOfCardsAndOfFlowBoundaries) {
         {one_size + "SEDIMENT_SOURCE_CELLSTRING backwards.h5 String",
          "Invalid input format for sediment source"},
         {one_size + "SEDIMENT_FLUX_CELLSTRING none.h5 String", "Could not find sediment boundary flux file"},
+        {one_size + "SEDIMENT_FLUX_CELLSTRING timeless.h5 String", "Sed_Times is missing"},
     };
     for (const auto& [cards, message] : refused) EXPECT_PRED2(has_text, bed.set_up_error(cards), message);
 }

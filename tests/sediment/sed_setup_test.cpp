@@ -216,6 +216,29 @@ TEST(SedimentSetup, WhatCannotBeStopsTheRunWithItsName) {
         EXPECT_PRED2(has_text, bed.set_up_error(cards), message) << cards;
 }
 
+TEST(SedimentSetup, SizesInOtherUnitsGetAWarning) {
+    bed_case bed;
+    write_bed(bed);
+    bed.write_dataset("Metres", [](int i) { return median(i) / 1000.0f; });
+    const std::string finer_than_sand = "The coarsest grain is finer than any sand",
+                      deviation = "SEDIMENT_STANDARD_DEVIATION ";
+    const struct {
+        std::string cards, warning;
+    } cases[] = {
+        {"SEDIMENT_GRAIN_SIZE 0.2\nD50_DATASET bed.h5 Metres", finer_than_sand},
+        {three_classes + "D50_DATASET bed.h5 Metres\n" + deviation + "1.5", finer_than_sand},
+        {"SEDIMENT_GRAIN_SIZE 0.0002", finer_than_sand},
+        {three_classes + datasets({50}) + deviation + "0.6",
+         "A geometric standard deviation cannot be below 1"},
+        {three_classes + datasets({50}) + deviation + "1", ""},
+    };
+    for (const auto& c : cases) {
+        bed.set_up(c.cards);
+        const std::string said = bed.console();
+        EXPECT_TRUE(c.warning.empty() ? !has_text(said, "WARNING") : has_text(said, c.warning)) << said;
+    }
+}
+
 TEST(SedimentSetup, HardBottomIsNeverAboveTheBed) {
     bed_case bed;
     const auto depth = [](int i) { return i == 2 ? 3.0f : i == 5 ? 1.5f : i == 6 ? 1.9995f : -999.0f; };
@@ -229,6 +252,15 @@ TEST(SedimentSetup, HardBottomIsNeverAboveTheBed) {
               (std::vector<float>{-999, -3, -999, -999, -2, -2}));
     const std::string said = bed.console();
     EXPECT_TRUE(has_text(said, "Cell: 5") && !has_text(said, "Cell: 6")) << said;
+
+    // Saved states bring other beds.
+    grid.zb.fill(-2.5f);
+    hardbottom_lower_to_bed();
+    EXPECT_EQ(std::vector(&sed.hardbottom_elev(1), &sed.hardbottom_elev(7)),
+              (std::vector<float>{-999, -3, -999, -999, -2.5f, -2.5f}));
+    EXPECT_PRED2(has_text, bed.console(), "Cells: 2, by up to 0.5 m");
+    grid.zb.fill(-2.0f);
+
     bed.set_up(card + "Nothing");
     EXPECT_FALSE(sed.hardbottom);
     EXPECT_PRED2(has_text, bed.set_up_error(card + "Abyss"), "Could not calculate hard bottom ID");

@@ -29,6 +29,8 @@ class temporary_file {
 inline constexpr const char* own_values_group = "Cells";
 // The diameters of several size classes, mm
 inline constexpr const char *classes_group = "Size_Classes", *diameters_name = "Diameter";
+// The bed of the run's grid file, m below the reference level, beside a saved bed that may differ from it
+inline constexpr const char *grid_group = "Grid", *grid_depths_name = "Depth";
 
 // What cells get back from the nodes.
 cell_array<float> rounded_by_nodes(const cell_array<float>& values);

@@ -10,6 +10,7 @@
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "flow/flow.h"
+#include "io/datasets.h"
 #include "numerics/gradients/derivatives.h"
 #include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
@@ -72,6 +73,24 @@ void warn_of_later_results() {
         "  " + out.groups(group_wse).file,
         continued ? "  This run adds nothing to them" : "  This run adds its times behind those",
         "  Move them away to get the results of this run alone");
+}
+
+// Whoever has dredged a channel in the grid file alone would wonder.
+void warn_of_changed_grid() {
+    constexpr float unremarked = 0.001f;  // m
+    const array1<float> then = dset_read_real_property(hotstart.ic_file, grid_group, grid_depths_name);
+    if (!hotstart.bed_read || then.extent() != grid.ncells) return;
+    int changed = 0;
+    float most = 0.0f;
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const float change = std::abs(then(i) + sed.zb0(i));
+        most = std::max(most, change);
+        if (change > unremarked) ++changed;
+    }
+    if (changed > 0)
+        diag_print_warning("The grid's depths have changed since the state was saved, but its bed counts",
+                           "  Cells: " + free_form(changed) + ", by up to " + free_form(most) + " m",
+                           "  Change the dataset Depth of the state: " + hotstart.ic_file);
 }
 
 // ---- Flow
@@ -139,6 +158,7 @@ void hotstart_init() {
     set_clock();
     pass_written_times();
     warn_of_later_results();
+    warn_of_changed_grid();
     stat_resume();
 
     settle_cells();

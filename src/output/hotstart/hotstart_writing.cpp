@@ -74,10 +74,17 @@ bool write_size_classes(const std::string& file) {
     return dset_write_real_property(file, classes_group, diameters_name, diameters);
 }
 
+bool write_grid_depths(const std::string& file) {
+    std::vector<float> depths(sed.zb0.begin(), sed.zb0.begin() + grid.ncells);
+    for (float& depth : depths) depth = -depth;
+    return dset_write_real_property(file, grid_group, grid_depths_name, depths);
+}
+
 bool write_state(const std::string& file) {
     const dataset_table state = model_state();
     return write_datasets(state, file, hotstart.hotstart_folder, timing.time_sec_dp / 3600.0) &&
            (grid.ncells_mesh == 0 || write_own_values(state, file)) &&
+           (!sed.bed_may_differ_from_grid() || write_grid_depths(file)) &&
            (!sed.calc_sedtrans || sed.nsed == 1 || write_size_classes(file));
 }
 

@@ -8,6 +8,7 @@
 #include "grid/grid.h"
 #include "output/hotstart/hotstart.h"
 #include "output/solution/solution_datasets.h"
+#include "sediment/sediment.h"
 #include "sediment/setup/bed_fractions.h"
 #include "state/output_state.h"
 #include "state/sed_state.h"
@@ -64,23 +65,19 @@ void restore_relief(const saved_state& file, cell_array<float>& depth) {
 
 // ---- Layers
 
-void set_thickest_layers() {
-    diag_print_warning(
-        "Unable to find initial bed layer thickness",
-        "  Setting thickness of layers to maximum thickness except for mixing layer thickness");
-    sed.db.fill(sed.bed_layer_max_thickness);
-    for (int i = 1; i <= grid.ncells_total; ++i) {
-        if (sed.nlay > 1) sed.db(i, 2) -= sed.mixing_layer_thickness;
-        sed.db(i, 1) = sed.mixing_layer_thickness;
-    }
-}
-
+// All of them, or those of the cards.
 void read_thicknesses(saved_state& file) {
+    const array2<float> of_cards = sed.db;
     for (int m = 1; m <= sed.nlay; ++m) {
         const auto read = [&](const char* name) {
             return read_amounts(file, name + layer_suffix(m), sed.db(1, m));
         };
-        if (!read("Thickness") && !read("Thickness ") && !read("Thickness_")) return set_thickest_layers();
+        if (!read("Thickness") && !read("Thickness ") && !read("Thickness_")) {
+            diag_print_warning("Unable to find initial bed layer thickness",
+                               "  Setting the thickness of the layers to that of the cards");
+            sed.db = of_cards;
+            return;
+        }
         diag_print_message("Read bed layer thickness: " + file.path());
     }
 }
@@ -114,6 +111,8 @@ cell_array<float> read_grain_size(saved_state& file, const std::string& name) {
         if (size(i) <= 0.0f) file.refuse("A grain size is not above 0");
         size(i) /= mm_per_m;
     }
+    if (name == "D50")
+        warn_if_finer_than_sand(size, {"  File: " + hotstart.ic_file, "  Path: " + file.path()});
     return size;
 }
 
@@ -187,7 +186,10 @@ void hotstart_read_bed(saved_state& file) {
     extend_to_ghosts(depth);
     sed.zb0 = grid.zb;
     for (int i = 1; i <= grid.ncells_total; ++i) grid.zb(i) = -depth(i);
-    if (sed.calc_sedtrans) sed.zb1 = grid.zb;
+    hotstart.bed_read = true;
+    if (!sed.calc_sedtrans) return;
+    sed.zb1 = grid.zb;
+    hardbottom_lower_to_bed();
 }
 
 void hotstart_read_sediment(saved_state& file) {

@@ -1,6 +1,7 @@
 // The sediment at open boundaries: the capacity of the ghost cells, from which the step takes the
 // concentration of the water that flows in.
 #include <algorithm>
+#include <vector>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -13,10 +14,11 @@ namespace kor {
 
 namespace {
 
+constexpr float least_discharge = 1e-6f;  // m2/s
+
 // The concentration with which the water that enters through a face brings a load, kg/s for each metre of the
 // face. Water all but at rest brings none.
 float concentration_bringing(float load, int face, int i) {
-    constexpr float least_discharge = 1e-6f;  // m2/s
     const float discharge = -flow.flux(face, i) / grid.ds(face, i);
     return discharge > least_discharge ? load / discharge : 0.0f;
 }
@@ -40,20 +42,60 @@ float present_value(sed_bnd& series, int column) {
     return (1.0f - w) * series.rates(n, column) + w * series.rates(n + 1, column);
 }
 
-// The mean of the bed along the boundary; the ghost cells take the fractions of their cells.
-float share_of_class(const sed_bnd& series, int k) {
-    if (sed.single_grain_size) return 1.0f;
-    double sum = 0.0;
-    for_each_face(series, [&](int, int i, int, int ghost) { sum += sed.pbk(ghost, k, 1) = sed.pbk1(i, k); });
-    return float(sum / series.ncells);
+// A wet face through which water enters, m3/s and m
+struct inflow_face {
+    int i, ghost;
+    double discharge, width;
+};
+
+// Those of a series; water all but at rest brings nothing. At all other faces the ghost cells take what
+// leaves.
+std::vector<inflow_face> find_inflow(const sed_bnd& series) {
+    std::vector<inflow_face> inflow;
+    for_each_face(series, [&](int, int i, int face, int ghost) {
+        if (flow.iwet(i) == 0) return;
+        const float flux = flow.flux(face, i), width = grid.ds(face, i);
+        for (int k = 1; k <= sed.nsed; ++k) {
+            sed.Ctkstar(ghost, k) = flux < 0.0f ? 0.0f : sed.Ctkstar(i, k);
+            sed.CtstarP(ghost, k) = flux < 0.0f ? 0.0f : sed.CtstarP(i, k);
+        }
+        if (-flux > least_discharge * width) inflow.push_back({i, ghost, -flux, width});
+    });
+    return inflow;
+}
+
+// What enters with a concentration of so much at each face, kg/s
+template <class F>
+double load_entering(const std::vector<inflow_face>& inflow, F concentration) {
+    double load = 0.0;
+    for (const inflow_face& face : inflow) load += face.discharge * concentration(face);
+    return load;
+}
+
+// A total load has the composition of what the entering water can carry; of the bed, while that is nothing.
+// If it always had that of the bed, the river would leave the coarse sand behind, until this is all of the
+// bed and so of the load.
+void share_among_classes(const std::vector<inflow_face>& inflow, int row, float total) {
+    const auto mix_by = [&](auto concentration) {
+        const auto load = [&](int k) {
+            return load_entering(inflow, [=](const inflow_face& face) { return concentration(face.i, k); });
+        };
+        double sum = 0.0;
+        for (int k = 1; k <= sed.nsed; ++k) sum += load(k);
+        for (int k = 1; k <= sed.nsed; ++k)
+            sed.sedbnd_rate(row, k) = sum > 0.0 ? float(total * load(k) / sum) : 0.0f;
+        return sum > 0.0;
+    };
+    if (!mix_by([](int i, int k) { return double(sed.pbk(i, k, 1)) * sed.CtstarP(i, k); }))
+        mix_by([](int i, int k) { return sed.pbk(i, k, 1); });
 }
 
 // Fills a row of sedbnd_rate; returns the specified total, kg/s.
-float evaluate_series(sed_bnd& series, int row) {
+float evaluate_series(sed_bnd& series, const std::vector<inflow_face>& inflow, int row) {
     const float factor = timing.ramp * sed.sed_inflow_loading_factor;
     if (series.kind == series_total) {
         const float total = factor * present_value(series, 1);
-        for (int k = 1; k <= sed.nsed; ++k) sed.sedbnd_rate(row, k) = total * share_of_class(series, k);
+        share_among_classes(inflow, row, total);
         return total;
     }
     float total = 0.0f;
@@ -61,27 +103,20 @@ float evaluate_series(sed_bnd& series, int row) {
     return total;
 }
 
-// Spreads the rates evenly along the wet faces with inflow; returns what they deliver, kg/s.
-float distribute_series(const sed_bnd& series, int row) {
-    float width = 0.0f, delivered = 0.0f;
-    for_each_face(series, [&](int, int i, int face, int) {
-        if (flow.iwet(i) != 0 && flow.flux(face, i) < 0.0f) width += grid.ds(face, i);
-    });
-    for_each_face(series, [&](int, int i, int face, int ghost) {
-        if (flow.iwet(i) == 0) return;
-        for (int k = 1; k <= sed.nsed; ++k) {
-            if (flow.flux(face, i) < 0.0f) {
-                const float C = sed.Ctkstar(ghost, k) =
-                    concentration_bringing(sed.sedbnd_rate(row, k) / width, face, i);
-                sed.CtstarP(ghost, k) = C / std::max(sed.pbk(i, k, 1), least_fraction);
-                delivered -= flow.flux(face, i) * C;
-            } else {
-                sed.Ctkstar(ghost, k) = sed.Ctkstar(i, k);
-                sed.CtstarP(ghost, k) = sed.CtstarP(i, k);
-            }
-        }
-    });
-    return delivered;
+// Shares the load of a class, kg/s, by what the entering water can carry of it; evenly along the faces, while
+// that is nothing. If always evenly, a cell that lies deeper, and so draws more water, would get too little
+// sand and dig itself in. Returns what enters.
+double distribute_class(const std::vector<inflow_face>& inflow, int k, float load) {
+    const auto capacity = [k](const inflow_face& face) { return sed.CtstarP(face.i, k); };
+    const auto even = [](const inflow_face& face) { return face.width / face.discharge; };
+    const double by_capacity = load_entering(inflow, capacity), width = load_entering(inflow, even);
+    for (const inflow_face& face : inflow) {
+        const double share = by_capacity > 0.0 ? capacity(face) / by_capacity : even(face) / width;
+        sed.Ctkstar(face.ghost, k) = float(load * share);
+        sed.CtstarP(face.ghost, k) =
+            sed.Ctkstar(face.ghost, k) / std::max(sed.pbk(face.i, k, 1), least_fraction);
+    }
+    return load_entering(inflow, [k](const inflow_face& face) { return sed.Ctkstar(face.ghost, k); });
 }
 
 void report_rate(const std::string& which, float rate) {
@@ -96,8 +131,11 @@ void sed_inflow_rate() {
     int row = 0;
     for (sed_bnd& series : sed.sedflux_bnd) {
         ++row;
-        report_rate("Specified", evaluate_series(series, row));
-        report_rate("Calculated", distribute_series(series, row));
+        const std::vector<inflow_face> inflow = find_inflow(series);
+        report_rate("Specified", evaluate_series(series, inflow, row));
+        double delivered = 0.0;
+        for (int k = 1; k <= sed.nsed; ++k) delivered += distribute_class(inflow, k, sed.sedbnd_rate(row, k));
+        report_rate("Calculated", float(delivered));
     }
 }
 

@@ -9,6 +9,8 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "io/datasets.h"
+#include "sediment/sediment.h"
+#include "sediment/setup/bed_fractions.h"
 #include "sediment/setup/sed_setup.h"
 #include "state/sed_state.h"
 
@@ -21,6 +23,8 @@ std::string located(const std::string& file) {
     const std::string beside_cards = trimmed(run.card_dir) + file;
     return file_exists(beside_cards) ? beside_cards : file;
 }
+
+constexpr float above_bed_unremarked = 0.001f;  // m, of a hard bottom
 
 [[noreturn]] void invalid_value(const std::string& card, const std::string& file, const std::string& path,
                                 int i, float value, const std::string& rule) {
@@ -67,11 +71,13 @@ cell_array<float> read_percentile(int layer, int percentile) {
     if (trimmed(dataset.file).empty()) pct_dataset_missing(card, layer, dataset);
     cell_array<float> diameters = read_bed_dataset(card, dataset.file, dataset.path, value_range::positive);
     for (float& d : diameters) d /= mm_per_m;
+    if (percentile == 50)
+        warn_if_finer_than_sand(diameters, {"  File: " + dataset.file, "  Path: " + dataset.path});
     return diameters;
 }
 
 void hardbottom_read() {
-    constexpr float above_bed_unremarked = 0.001f, lowest_elevation = -900.0f;  // m
+    constexpr float lowest_elevation = -900.0f;  // m
     cell_array<float> depth(grid.ncells_total, no_hardbottom);
     dset_read_scalar(sed.hardbottom_file, sed.hardbottom_path, depth);
 
@@ -93,6 +99,25 @@ void hardbottom_read() {
     sed.hardbottom = !cells.empty();
     sed.hardbottom_cells.alloc(sed.nhardbottom);
     std::copy(cells.begin(), cells.end(), sed.hardbottom_cells.begin());
+}
+
+void hardbottom_lower_to_bed() {
+    int lowered = 0;
+    float most = 0.0f;
+    for (const int i : sed.hardbottom_cells) {
+        const float above_bed = sed.hardbottom_elev(i) - grid.zb(i);
+        if (sed.fixed_bed(i) || !(above_bed > 0.0f)) continue;
+        sed.hardbottom_elev(i) = grid.zb(i);
+        most = std::max(most, above_bed);
+        if (above_bed > above_bed_unremarked) ++lowered;
+    }
+    if (lowered == 0) return;
+    diag_print_warning(
+        "Specified hard bottom above the bed of the saved state",
+        "  Cells: " + free_form(lowered) + ", by up to " + free_form(most) + " m",
+        "  Setting bed elevation as hard bottom",
+        "  Correct the HARDBOTTOM_DATASET: the next start would take sand that settles there for "
+        "hard bottom");
 }
 
 }  // namespace kor

@@ -75,6 +75,17 @@ float percent_finer(const std::vector<percentile_field>& table, int i, float d, 
 
 }  // namespace
 
+void warn_if_finer_than_sand(std::span<const float> diameters, const message_lines& source) {
+    constexpr float finest_sand = 0.0625e-3f;
+    const float coarsest = *std::ranges::max_element(diameters);
+    if (coarsest >= finest_sand) return;
+    message_lines lines = {
+        "The coarsest grain is finer than any sand: " + free_form(mm_per_m * coarsest) + " mm",
+        "  Give diameters in mm"};
+    lines.insert(lines.end(), source.begin(), source.end());
+    diag_print_warning(lines);
+}
+
 float sigma_from_d16_d84(float d16, float d84) { return std::sqrt(d84 / d16); }
 float sigma_from_d35_d90(float d35, float d90) { return std::pow(d90 / d35, 0.61f); }
 

@@ -3,7 +3,10 @@
 // back.
 #pragma once
 
+#include <span>
+
 #include "base/array.h"
+#include "base/messages.h"
 
 namespace kor {
 
@@ -20,5 +23,9 @@ void bed_fractions_copy(int from_layer, int to_layer);
 // After a change of the composition outside a step: ghost cells take the fractions of their cells, and pbk1,
 // d50 and d90 follow the top layer.
 void bed_composition_settle();
+
+// Not even the coarsest of these diameters is sand: most likely they were in m where mm count. The last lines
+// of the warning tell their source.
+void warn_if_finer_than_sand(std::span<const float> diameters, const message_lines& source);
 
 }  // namespace kor

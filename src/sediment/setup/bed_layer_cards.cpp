@@ -28,7 +28,16 @@ void need_layers(int n) {
     bed_layer_grow();
 }
 
-float read_sigma(text_stream& cards) { return std::clamp(card_read_real(cards, "mm", "mm"), 1.1f, 10.0f); }
+// Of grain sizes in phi units a standard deviation may be below 1; the geometric one is 2 to that power.
+float read_sigma(text_stream& cards) {
+    constexpr float least = 1.1f, most = 10.0f;
+    const float sigma = card_read_real(cards, "mm", "mm");
+    if (sigma < 1.0f)
+        diag_print_warning("A geometric standard deviation cannot be below 1: " + free_form(sigma),
+                           "  Using " + free_form(least) + "; of one in phi units, s, give 2^s",
+                           "  " + card_at_place(cards));
+    return std::clamp(sigma, least, most);
+}
 
 // ---- Percentile datasets
 

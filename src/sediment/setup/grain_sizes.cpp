@@ -7,6 +7,7 @@
 #include "base/messages.h"
 #include "base/special_functions.h"
 #include "base/text.h"
+#include "sediment/setup/bed_fractions.h"
 #include "sediment/setup/sed_card_reading.h"
 #include "sediment/setup/sed_setup.h"
 #include "sediment/transport/grain_formulas.h"
@@ -222,6 +223,8 @@ void grain_sizes_init() {
         bed_layers_init();
     }
     class_properties_init();
+    if (const std::string& card = sed.size_classes.back().size_card; !card.empty())
+        warn_if_finer_than_sand(sed.sed_diam, {"  " + card});
 }
 
 }  // namespace kor

@@ -9,6 +9,7 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "boundary/setup/boundary_strings.h"
+#include "datafile/zelb.h"
 #include "io/datasets.h"
 #include "io/series.h"
 #include "sediment/setup/sed_setup.h"
@@ -21,16 +22,35 @@ namespace {
 constexpr const char* invalid_boundary = "Invalid input format for sediment boundary condition";
 constexpr const char* invalid_source = "Invalid input format for sediment source";
 
-// The series of a group, without its cells; of the kind series_none when there are no times.
+// Whether a group has an array of a series, even one that cannot be read.
+bool has_series(const std::string& file, const std::string& path) {
+    zl_file data;
+    zl_group group;
+    zl_id status = 0;
+    zelb_open_file(file, zelb_read_only, data, status);
+    if (status >= 0) zelb_open_group(data, path, group, status);
+    const auto has = [&](const char* name) {
+        bool exists = false;
+        return zlPropertyExists(group, name, exists) >= 0 && exists;
+    };
+    return status >= 0 && (has("Sed_Times") || has("Sediment") || has("Sediment_1"));
+}
+
+// The series of a group, without its cells; of the kind series_none when it has none.
 sed_bnd read_series(const std::string& file, const std::string& path, const char* invalid_format) {
     const auto invalid = [&](const std::string& reason) {
-        diag_print_error(invalid_format, "  " + reason, "  File: " + file, "  Path: " + path);
+        diag_print_error(
+            invalid_format, "  " + reason, "  File: " + file, "  Path: " + path,
+            "  A series needs Sed_Times and Sediment (or Sediment_1, ...), arrays of one dimension");
     };
     const auto finite = [](float value) { return std::isfinite(value); };
     sed_bnd series;
     series.times = dset_read_real_property(file, path, "Sed_Times");
     const int n = series.ntimes = series.times.extent();
-    if (n == 0) return series;
+    if (n == 0) {
+        if (has_series(file, path)) invalid("Sed_Times is missing, or no such array");
+        return series;
+    }
     if (!std::all_of(series.times.begin(), series.times.end(), finite) ||
         !std::is_sorted(series.times.begin(), series.times.end()))
         invalid("Sed_Times must ascend");
