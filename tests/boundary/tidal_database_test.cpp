@@ -164,13 +164,12 @@ TEST_F(TidalDatabase, CellsInOneElementOrOutsideTheMesh) {
     expect_tide(levels.amp, levels.phase, 2, 1, known_tide(-74.8, 35.12, 0));
     auto outside = boundary<bnd_tdb_wse_rec>("EC2001", {cells[0], {-60.0f, 35.0f}});
     bound_tidal_db_init(outside);
-    expect_tide(outside.amp, outside.phase, 1, 1, known_tide(-74.8, 35.1, 0));
-    EXPECT_EQ(outside.amp(2, 1), 0.0f);
+    for (int j : {1, 2}) expect_tide(outside.amp, outside.phase, j, 1, known_tide(-74.8, 35.1, 0));
 
     auto far_away = boundary<bnd_tdb_wsevel_rec>("EC2001", {{10.0f, 55.0f}, {10.1f, 55.0f}});
     testing::internal::CaptureStdout();
     bound_tidal_db_init(far_away);
-    EXPECT_NE(testing::internal::GetCapturedStdout().find("have no tide\n  Database: EC2001\n  Cells: 2"),
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("EC2001\n  Cells: 2 of 2\n  They have no tide"),
               std::string::npos);
     for (const auto* amp : {&far_away.amp, &far_away.u_amp, &far_away.v_amp}) EXPECT_EQ((*amp)(2, 2), 0.0f);
 }
@@ -231,11 +230,21 @@ TEST_F(TidalDatabase, GridsAroundTheEarthAndLand) {
     write_lonlat("M2.legi", -90, 1, 30, 0, 0, [](int i, int j) { return i == 11 && j == 3; });
     EXPECT_NEAR(level_at(-80.0f, 34.0f), cosine(-80, 34), 1e-5);  // on a node
     EXPECT_NEAR(level_at(-80.5f, 34.5f), (cosine(-81, 34) + cosine(-80, 34) + cosine(-81, 35)) / 3, 1e-5);
-    EXPECT_EQ(level_at(-80.0f, 35.0f), 0.0f);  // land
+    EXPECT_EQ(level_at(-80.0f, 35.0f), 0.0f);  // land, with no other cell beside it
     EXPECT_EQ(level_at(-60.5f, 35.0f), 0.0f);  // beyond the last column
     EXPECT_EQ(level_at(-80.0f, 37.5f), 0.0f);
     write_lonlat("2SM.legi", -90, 1, 30, 0, 0);
     EXPECT_NEAR(level_at(-80.0f, 34.0f, "2SM2"), cosine(-80, 34), 1e-5);
+}
+
+TEST_F(TidalDatabase, CellsOnLandTakeTheTideOfTheNearestCell) {
+    write_lonlat("M2.legi", -90, 1, 30, 0, 0, [](int i, int) { return i <= 11; });  // west of 79 degrees
+    auto levels = boundary<bnd_tdb_wse_rec>(
+        "LEPROVOST", {{-82.0f, 35.0f}, {-81.0f, 35.0f}, {-78.5f, 35.0f}, {-77.0f, 35.0f}});
+    levels.cons_req = {"M2"};
+    bound_tidal_db_init(levels);
+    for (int j : {1, 2, 3}) expect_tide(levels.amp, levels.phase, j, 1, known_tide(-78.5, 35, 0));
+    expect_tide(levels.amp, levels.phase, 4, 1, known_tide(-77, 35, 0));
 }
 
 TEST_F(TidalDatabase, SmoothAlongTheBoundary) {

@@ -2,7 +2,9 @@
 // cell, and what they need to be summed at any time of the run.
 #include "boundary/tides/tidal_database.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "base/angles.h"
 #include "base/fixed_text.h"
@@ -14,12 +16,6 @@
 #include "state/grid_def.h"
 
 namespace kor {
-
-void warn_outside_database(int npoints, const std::string& name) {
-    if (npoints > 0)
-        diag_print_warning("Boundary cells outside the tidal database have no tide", "  Database: " + name,
-                           "  Cells: " + free_form(npoints));
-}
 
 namespace {
 
@@ -64,8 +60,46 @@ tide_constituent complete_constituent(const tide_table& known, const std::string
     return {name, speed, 0};
 }
 
+bool lacks_tide(const harmonic_field& field, int j, int c) {
+    return field.amp(j, c) == harmonic_field::no_tide;
+}
+
+// Databases end some way off the coast, a boundary does not: a cell without a tide takes that of the nearest
+// cell that has one. Where none has, there is no tide.
+void fill_gaps(const bnd_tdb_wse_rec& boundary, harmonic_field& field, int c) {
+    std::vector<int> given;
+    for (int j = 1; j <= boundary.ncells; ++j)
+        if (!lacks_tide(field, j, c)) given.push_back(j);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        if (!lacks_tide(field, j, c)) continue;
+        const auto distance = [&](int other) {
+            return std::hypot(double(boundary.cell_x(other)) - boundary.cell_x(j),
+                              double(boundary.cell_y(other)) - boundary.cell_y(j));
+        };
+        const auto nearest = std::ranges::min_element(given, {}, distance);
+        field.amp(j, c) = nearest == given.end() ? 0.0f : field.amp(*nearest, c);
+        field.phase(j, c) = nearest == given.end() ? 0.0f : field.phase(*nearest, c);
+    }
+}
+
+void report_gaps(const bnd_tdb_wse_rec& boundary, const harmonic_field& levels) {
+    int most = 0;  // a file of each constituent may have land of its own
+    for (int c = 1; c <= boundary.ncons; ++c) {
+        int gaps = 0;
+        for (int j = 1; j <= boundary.ncells; ++j) gaps += lacks_tide(levels, j, c);
+        most = std::max(most, gaps);
+    }
+    if (most == 0) return;
+    diag_print_warning("Boundary cells on the land of the tidal database or outside it",
+                       "  Database: " + boundary.db_name,
+                       "  Cells: " + free_form(most) + " of " + free_form(boundary.ncells),
+                       most < boundary.ncells ? "  They take the tide of the nearest cell that has one"
+                                              : "  They have no tide");
+}
+
 // Moves amplitudes and phases into the boundary, smooth along its string.
 void take_field(harmonic_field& from, bnd_tdb_wse_rec& boundary, array2<float>& amp, array2<float>& phase) {
+    for (int c = 1; c <= boundary.ncons; ++c) fill_gaps(boundary, from, c);
     amp = std::move(from.amp);
     phase = std::move(from.phase);
     for (float& value : phase) value *= radians_per_degree;
@@ -89,6 +123,7 @@ tidal_extract take_database(bnd_tdb_wse_rec& boundary, bool currents) {
         boundary.nodal_f(c) = tide.nodal_f;
         boundary.eq_arg(c) = tide.eq_arg * radians_per_degree;
     }
+    report_gaps(boundary, found.wse);
     take_field(found.wse, boundary, boundary.amp, boundary.phase);
     return found;
 }

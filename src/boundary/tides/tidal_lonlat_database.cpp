@@ -90,12 +90,9 @@ class constituent_grid {
         return {column - std::floor(column / turn) * turn, (double(lat) - lat0_) / dlat_};
     }
 
-    bool holds(const grid_position& at) const {
-        return (ring_ || at.column <= nlon_ - 1) && at.row >= 0.0 && at.row <= nlat_ - 1;
-    }
-
     // The mean of the defined ones of the four nodes around a position, in metres.
     harmonic_sum value(const grid_position& at) const {
+        if (!holds(at)) return {};
         const int i = std::min(int(at.column) + 1, ring_ ? nlon_ : nlon_ - 1);
         const int j = std::min(int(at.row) + 1, nlat_ - 1);
         const int east = i < nlon_ ? i + 1 : 1;
@@ -149,6 +146,9 @@ class constituent_grid {
   private:
     static constexpr int block = 30;  // values in a record
 
+    bool holds(const grid_position& at) const {
+        return (ring_ || at.column <= nlon_ - 1) && at.row >= 0.0 && at.row <= nlat_ - 1;
+    }
     bool defined(int i, int j) const { return amp_(i, j) != undefined_ && phase_(i, j) != undefined_; }
 
     // Around the whole earth the first column follows the last one. The files leave out a last column that
@@ -172,7 +172,6 @@ void tdb_lonlat_read(const std::string& name, const std::string& path, const arr
                      const array1<float>& y, tidal_extract& found) {
     console_line("Reading in Tidal Database File(s): ");
     const database_kind& kind = kind_of(name);
-    int most_outside = 0;  // each file has a grid of its own
     for (int c = 1; c <= int(found.names.size()); ++c) {
         const std::string constituent = trimmed(found.names[c - 1].substr(0, 3));
         const std::string file = path + constituent + std::string(kind.ending);
@@ -180,18 +179,12 @@ void tdb_lonlat_read(const std::string& name, const std::string& path, const arr
         console_line("  " + file);
         const constituent_grid grid(file, kind);
         std::vector<grid_position> points;
-        int outside = 0;
         for (int p = 1; p <= x.extent(); ++p) {
             points.push_back(grid.position(x(p), y(p)));
-            if (grid.holds(points.back()))
-                grid.value(points.back()).store(found.wse, p, c);
-            else
-                ++outside;
+            grid.value(points.back()).store(found.wse, p, c);
         }
-        most_outside = std::max(most_outside, outside);
         grid.write_extracts(name + "_" + constituent, points);
     }
-    warn_outside_database(most_outside, name);
 }
 
 }  // namespace

@@ -110,7 +110,7 @@ adcirc_submesh mesh_around(const adcirc_mesh& mesh, const array1<float>& x, cons
     return adcirc_subgrid(mesh, *xmin - reach_x, *xmax + reach_x, *ymin - reach_y, *ymax + reach_y);
 }
 
-// At each point the mean of its element's corners. A point in no element keeps amplitude 0.
+// At each point the mean of its element's corners.
 void tdb_amp_phase_interp(const array2<int>& idx, const array2<float>& weight, const harmonic_field& nodes,
                           harmonic_field& points) {
     const int ncons = nodes.amp.extent(2);
@@ -150,9 +150,6 @@ tidal_extract tdb_adcirc_load(const std::string& name, const std::string& path, 
         const harmonic_field nodes = std::move(*field);
         tdb_amp_phase_interp(idx, weight, nodes, *field);
     }
-    int outside = 0;
-    for (int p = 1; p <= x.extent(); ++p) outside += idx(0, p) == 0;
-    warn_outside_database(outside, name);
     return found;
 }
 
