@@ -201,6 +201,18 @@ int card_read_onoff(text_stream& cards, bool& flag) {
     return 0;
 }
 
+namespace {
+
+// A name without a folder means a file beside the cards, before one of that name in the working directory.
+std::string located(const std::string& file, std::string_view card_dir) {
+    const std::string beside_cards = trimmed(card_dir) + file;
+    const bool has_folder = !filepath(file).empty();
+    if (has_folder && is_readable_file(file)) return file;
+    return is_readable_file(beside_cards) || !is_readable_file(file) ? beside_cards : file;
+}
+
+}  // namespace
+
 std::string card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
                               std::string& file, std::string& path) {
     std::string rest_of_line;
@@ -226,7 +238,7 @@ std::string card_read_dataset(text_stream& cards, std::string_view default_file,
     }
     file = field;
     if (extension.starts_with("h5")) read_again(file, path);
-    if (!is_readable_file(file)) file = trimmed(card_dir) + file;
+    file = located(file, card_dir);
     if (!is_readable_file(file)) diag_print_error("Could not find file: ", file);
     note_input(file);
     return rest_of_line;
@@ -278,12 +290,16 @@ date_time card_read_date(text_stream& cards) {
 void card_read_day_of_year(text_stream& cards, int& year, int& day_of_year) {
     std::string word;
     card_read(cards, word);
-    const std::string digits = word.substr(0, 5);
-    if (digits.size() < 3 || digits.find_first_not_of("0123456789") != std::string::npos)
-        card_error(cards, "The date must be written yyddd");
-    year = std::stoi(digits.substr(0, 2));
-    year += year < 21 ? 2000 : 1900;
-    day_of_year = std::stoi(digits.substr(2));
+    const bool has_century = word.size() == 7;
+    if (word.size() < 3 || (word.size() > 5 && !has_century) ||
+        word.find_first_not_of("0123456789") != std::string::npos)
+        card_error(cards, "The date must be written yyddd or yyyyddd");
+    const std::size_t year_digits = has_century ? 4 : 2;
+    year = std::stoi(word.substr(0, year_digits));
+    if (!has_century) year += year < 21 ? 2000 : 1900;
+    day_of_year = std::stoi(word.substr(year_digits));
+    if (day_of_year < 1 || daynum2ymd(cal2daynum(year, 1, 1) + day_of_year - 1).year != year)
+        card_error(cards, "The year has no such day");
 }
 
 int bound_id_suffix(std::string_view id_text) {
@@ -311,11 +327,8 @@ int bound_id_suffix(std::string_view id_text) {
 void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text,
                    int& bid) {
     card_read(cards, file, id_text);
-    if (!is_readable_file(file)) {
-        if (!filepath(file).empty()) diag_print_error("Could not find Boundary ID file: ", file);
-        file = trimmed(card_dir) + file;
-        if (!is_readable_file(file)) diag_print_error("Could not find Boundary ID file: ", file);
-    }
+    if (filepath(file).empty()) file = located(file, card_dir);
+    if (!is_readable_file(file)) diag_print_error("Could not find Boundary ID file: ", file);
     note_input(file);
     const std::string extension = lowercase(fileext(file));
     if (extension == "h5") {

@@ -105,7 +105,7 @@ void card_read_dataset(text_stream& cards, counted_in card, std::string_view def
 
 date_time card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
 
-// A date written yyddd: two digits of the year, then the day of the year.
+// A date written yyddd or yyyyddd: the year, then the day of the year.
 void card_read_day_of_year(text_stream& cards, int& year, int& day_of_year);
 
 // A reference to a boundary string: the file, the text that identifies the string in it, and its number.

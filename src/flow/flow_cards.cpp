@@ -156,7 +156,7 @@ const card_table& flow_table() {
         quantity_card({"WATER_TEMPERATURE"}, flow.water_temperature, "C"),
         {{"WATER_VISCOSITY_KINEMATIC", "WATER_KINMATIC_VISCOSITY"},
          [](text_stream& cards) {
-             card_read(cards, flow.water_viscosity);
+             card_read(cards, counted_in{"m^2/s"}, flow.water_viscosity);
              flow.viscosity_formula = viscosity_given;
          }},
 
@@ -192,13 +192,13 @@ const card_table& flow_table() {
         {{"USE_ADVECTION_TERMS"}, read_advection_switch},
         {{"USE_MIXING_TERMS"}, read_mixing_switch},
         name_in({"TURBULENCE_MODEL"}, turbulence_names, flow.turbulence_model),
-        value_card({"EDDY_VISCOSITY_CONSTANT"}, flow.eddy_constant),
+        value_card({"EDDY_VISCOSITY_CONSTANT"}, flow.eddy_constant, "m^2/s"),
         value_card({"EDDY_VISCOSITY_BOTTOM"}, flow.eddy_bottom),
         value_card({"EDDY_VISCOSITY_HORIZONTAL", "EDDY_VISCOSITY_HORIZ"}, flow.eddy_horiz),
         value_card({"EDDY_VISCOSITY_WAVE"}, flow.eddy_wave),
         value_card({"EDDY_VISCOSITY_BREAKING", "VISCOSITY_COEF_WAVE_BREAKING"}, flow.eddy_wave_breaking),
         value_card({"EDDY_VISCOSITY_MAX_LIMIT", "EDDY_VISCOSITY_MAX", "EDDY_VISCOSITY_MAXIMUM"},
-                   flow.eddy_max),
+                   flow.eddy_max, "m^2/s"),
         switch_card({"EDDY_VISCOSITY_CROSS_DIFFUSION", "CROSS_DIFFUSION"}, flow.cross_diffusion),
         switch_card({"WAVE_FLUX", "WAVE_MASS_FLUX", "STOKES_VELOCITY", "STOKES_VELOCITIES",
                      "WAVE_VOLUME_FLUX", "WAVE_TRANSPORT_VELOCITY"},

@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "base/files.h"
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_files.h"
 #include "base/run_state.h"
@@ -114,6 +115,13 @@ void read_up_to_now() {
 
 // ---- Doubts about the first records
 
+void require_a_record(const met_file& in, const std::string& source) {
+    if (in.records == 0)
+        diag_print_error(
+            "A file of wind or pressure ends before its first record does: ", "  " + source,
+            "  The wind grid has " + free_form(wind.met_dim1) + " x " + free_form(wind.met_dim2) + " points");
+}
+
 // Most likely a date is wrong.
 void warn_if_begins_after_run(float first_time, const std::string& source) {
     const float end = timing.time_end / 3600.0f;
@@ -193,6 +201,8 @@ void windpresfield_init() {
     for (auto* field : {&w.atm_pres1, &w.atm_pres2}) field->fill(w.atm_pressure);
     if (w.wind_field_kind != field_oceanweather) w.wind_t2 = w.pres_t2 = -std::abs(w.wind_time_increment);
     windpresfield_eval();
+    require_a_record(wind_input, w.wind_file);
+    if (has_pressure_file()) require_a_record(pres_input, w.pres_file);
     // Reading has stopped at the first record that lies ahead.
     if (wind_input.records == 1) warn_if_begins_after_run(w.wind_t2, w.wind_file);
     if (pres_input.records == 1) warn_if_begins_after_run(w.pres_t2, w.pres_file);

@@ -91,8 +91,9 @@ void save_coefficients() {
 }  // namespace
 
 std::string_view coordinate_unit(const proj_record& proj) {
-    if (proj.horizontal_datum == datum_nad27) return hunit_names.at(proj.horizontal_units);
-    return proj.coordinate_system == system_geographic ? "deg" : "m";
+    const std::string_view unit = hunit_names.at(proj.horizontal_units);
+    if (unit != "METERS") return unit;  // the default of every system
+    return proj.horizontal_datum != datum_nad27 && proj.coordinate_system == system_geographic ? "deg" : "m";
 }
 
 void wind_grid_init() {
@@ -108,7 +109,8 @@ void wind_grid_init() {
         read_points();
     else
         generate_points();
-    if (wind.wind_proj.coordinate_system != grid.grid_proj.coordinate_system)
+    const proj_record &points = wind.wind_proj, &map = grid.grid_proj;
+    if (points.coordinate_system != map.coordinate_system || points.horizontal_units != map.horizontal_units)
         proj_convert_all(wind.wind_proj, grid.grid_proj, int(wind.met_x.size()), wind.met_x.data(),
                          wind.met_y.data(), grid.grid_latitude, "the grid of wind and pressure");
     if (wind.wind_grid_out) write_points();

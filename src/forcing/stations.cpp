@@ -10,6 +10,7 @@
 #include "base/run_state.h"
 #include "base/vector_field.h"
 #include "forcing/forcing.h"
+#include "forcing/met_grid.h"
 #include "forcing/wind_series.h"
 #include "forcing/wind_stress.h"
 #include "state/flow_state.h"
@@ -32,21 +33,25 @@ void warn_if_far_from_grid(const met_station& s, const std::string& position) {
 }
 
 std::string position_text(const met_station& s) {
+    const std::string unit = " " + std::string(coordinate_unit(s.proj));
     if (s.proj.coordinate_system != system_geographic)
-        return "x = " + free_form(s.x) + " m, y = " + free_form(s.y) + " m";
+        return "x = " + free_form(s.x) + unit + ", y = " + free_form(s.y) + unit;
     return free_form(std::abs(s.y)) + (s.y < 0.0f ? " S, " : " N, ") + free_form(std::abs(s.x)) +
            (s.x < 0.0f ? " W" : " E") + "; the card LONGITUDE counts to the west below 180";
 }
 
-// Points of the map's own system stay as they are, but for those of another zone. They go by way of longitude
+// Points of the map's own system keep their place, but for those of another zone. They go by way of longitude
 // and latitude.
 void convert_to(met_station& s, const proj_record& map) {
     s.proj.horizontal_datum = map.horizontal_datum;
+    if (s.proj.coordinate_system == system_local) {
+        s.proj.coordinate_system = map.coordinate_system;
+        s.proj.coordinate_zone = map.coordinate_zone;
+    }
     const auto convert = [&](const proj_record& from, const proj_record& to) {
         proj_convert_all(from, to, 1, &s.x, &s.y, grid.grid_latitude, "a meteorological station");
     };
     if (s.proj.coordinate_system != map.coordinate_system) return convert(s.proj, map);
-    s.proj.horizontal_units = map.horizontal_units;
     const bool in_other_zone = proj_convert(s.proj, map, 1, &s.x, &s.y, grid.grid_latitude) > 0;
     if (!in_other_zone) return;
     proj_record degrees = geographic_nad83();
@@ -72,10 +77,8 @@ void place_on_grid(met_station& s) {
         return;
     }
     const std::string position = position_text(s);
-    if (system != system_local) {
-        const input_place place([&] { return "Met Station " + s.name; });
-        convert_to(s, map);
-    }
+    const input_place place([&] { return "Met Station " + s.name; });
+    convert_to(s, map);
     warn_if_far_from_grid(s, position);
 }
 

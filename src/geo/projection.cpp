@@ -87,6 +87,24 @@ int state_plane_to_geographic(int zone, int n, float* x, float* y) {
     });
 }
 
+// What the conversions count in: metres, or degrees of longitude and latitude.
+double in_metres_or_degrees(const proj_record& proj) {
+    constexpr double survey_foot = 1200.0 / 3937.0, international_foot = 0.3048;
+    const std::string_view unit = hunit_names.at(proj.horizontal_units);
+    if (proj.coordinate_system == system_geographic)
+        return unit == "RADIANS" ? 1.0 / degree : unit == "SECONDS" ? 1.0 / 3600.0 : 1.0;
+    return unit == "FEET" || unit == "US_FEET" ? survey_foot : unit == "INTL_FEET" ? international_foot : 1.0;
+}
+
+void scale(double factor, int n, float* x, float* y) {
+    if (factor == 1.0) return;
+    for_each_point(n, x, y, [factor](double& px, double& py) {
+        px *= factor;
+        py *= factor;
+        return true;
+    });
+}
+
 int proj_convert_nad83(const proj_record& from, const proj_record& to, int n, float* x, float* y,
                        float grid_latitude) {
     const int a = from.coordinate_system, b = to.coordinate_system;
@@ -268,11 +286,16 @@ int proj_convert(const proj_record& from, const proj_record& to, int n, float* x
                  float grid_latitude) {
     if (from.horizontal_datum != to.horizontal_datum)
         diag_print_error("Cannot convert between different Horizontal Projections");
-    if (from.coordinate_system == to.coordinate_system && from.horizontal_units == to.horizontal_units)
-        return zones_differ(from, to) ? n : 0;
+    const bool same_system = from.coordinate_system == to.coordinate_system;
+    if (same_system && from.horizontal_units == to.horizontal_units) return zones_differ(from, to) ? n : 0;
     if (from.horizontal_datum == datum_nad27) return proj_convert_gctp(from, to, n, x, y);
-    if (from.horizontal_datum == datum_nad83) return proj_convert_nad83(from, to, n, x, y, grid_latitude);
-    return 0;
+    if (same_system && zones_differ(from, to)) return n;
+    scale(in_metres_or_degrees(from), n, x, y);
+    const int left = same_system || from.horizontal_datum == datum_local
+                         ? 0
+                         : proj_convert_nad83(from, to, n, x, y, grid_latitude);
+    scale(1.0 / in_metres_or_degrees(to), n, x, y);
+    return left;
 }
 
 void proj_convert_all(const proj_record& from, const proj_record& to, int n, float* x, float* y,

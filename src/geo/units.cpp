@@ -29,7 +29,8 @@ enum unit_kind {
     density,
     pressure,
     concentration,
-    flow_rate
+    flow_rate,
+    viscosity
 };
 
 struct unit_def {
@@ -119,6 +120,10 @@ constexpr unit_def units[] = {
     {flow_rate, 4, cubic_foot, "cfs|ft^3/s|cu ft/s|ft^3/sec|feet^3/second|feet^3/seconds"},
     {flow_rate, 5, cubic_foot / 60, "cfm|ft^3/min|cu ft/min|ft^3/minute|feet^3/minute|feet^3/minutes"},
     {flow_rate, 6, cubic_foot / 3600, "cfh|ft^3/hr|cu ft/hr|ft^3/hour|feet^3/hour|feet^3/hours"},
+
+    {viscosity, 1, 1.0, "m^2/s|m^2/sec"},
+    {viscosity, 2, 1e-4, "cm^2/s|cm^2/sec"},
+    {viscosity, 3, foot * foot, "ft^2/s|ft^2/sec"},
 };
 
 char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }

@@ -127,7 +127,13 @@ void vproj_cards(text_stream& cards, proj_record& proj) {
     };
     const card_table table = {
         {{"DATUM", "VERTICAL_DATUM"}, choice(vdatum_names, "Datum", proj.vertical_datum)},
-        {{"UNITS", "VERTICAL_UNITS"}, choice(vunit_names, "Units", proj.vertical_units)},
+        {{"UNITS", "VERTICAL_UNITS"},
+         [&, read_units = choice(vunit_names, "Units", proj.vertical_units)](text_stream& cards) {
+             read_units(cards);
+             if (vunit_names[proj.vertical_units] != std::string("METERS"))
+                 diag_print_warning("Vertical units only label the results",
+                                    "  All depths and levels count in metres", "  " + card_at_place(cards));
+         }},
         value_card({"OFFSET", "VERTICAL_OFFSET"}, proj.vertical_offset, "m or ft"),
         {{"VERTICAL_PROJECTION_BEGIN", "VERT_PROJ_BEGIN"},
          [](text_stream&) {

@@ -181,7 +181,7 @@ void dset_read_scalar(const std::string& file, const std::string& path, cell_arr
 void dset_read_complete_scalar(const std::string& file, const std::string& path, cell_array<float>& values) {
     dset_read_scalar(file, path, values);
     for (int i = 1; i <= grid.ncells; ++i)
-        if (values(i) == missing || !std::isfinite(values(i)))
+        if (!(values(i) >= 0.0f) || std::isinf(values(i)))
             diag_print_error("Dataset without a value (" + free_form(values(i)) + ") at an active cell",
                              "  File: " + trimmed(file), "  Path: " + trimmed(path),
                              "  Cell: " + std::to_string(grid_input_number(i)));

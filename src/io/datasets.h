@@ -20,8 +20,8 @@ void dset_read_scalar(const std::string& file, const std::string& path, cell_arr
 void dset_read_vector(const std::string& file, const std::string& path, cell_array<float>& u,
                       cell_array<float>& v);
 
-// The same for a quantity that every active cell needs: the null value -999, or what is no number, at one of
-// them stops the run.
+// The same for a quantity that every active cell needs and that is never negative: another value at one of
+// them, such as the -999 or -9999 of a gap, stops the run.
 void dset_read_complete_scalar(const std::string& file, const std::string& path, cell_array<float>& values);
 
 // The others return one of these codes; with a negative one all their results are as they were.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <sstream>
 #include <vector>
 
 #include "base/calendar.h"
@@ -11,6 +12,7 @@
 #include "base/text.h"
 #include "base/text_output.h"
 #include "base/text_stream.h"
+#include "geo/units.h"
 #include "io/free_values.h"
 #include "state/flow_state.h"
 
@@ -33,6 +35,20 @@ void warn_of_surplus(free_reader& data, const text_stream& in, const std::string
     if (has_surplus(data))
         diag_print_warning("A series has more numbers than its header says: ", "  " + in.place(),
                            "  Only " + expected + " are read");
+}
+
+// A header may name a unit, but no reader of levels, currents and winds converts from it.
+void warn_of_other_unit(const text_stream& in, std::string header) {
+    const unit_code metre = unitconv_parse("m"), metre_per_second = unitconv_parse("m/s");
+    for (std::size_t at; (at = header.find_first_of("\"'()[],;")) != header.npos;) header[at] = ' ';
+    std::istringstream words(header);
+    for (std::string word; words >> word;) {
+        const unit_code unit = unitconv_parse(word);
+        for (const unit_code& own : {metre, metre_per_second})
+            if (unit.kind == own.kind && unit != own && word != "in")
+                diag_print_warning("The header of a series names a unit that does not count: " + word,
+                                   "  " + in.place(), "  Levels count in m, speeds in m/s");
+    }
 }
 
 // A number in the columns first..last of a date, blanks around it allowed. Blank columns give the default.
@@ -71,8 +87,9 @@ int xys_read(const std::string& file, array1<float>& x, array1<float>& y) {
     text_stream in = open_series(file);
     std::string word;
     int id = 0, n = 0;
-    if (!free_reader(in).read(word, id, n))
-        problem("Problem reading header of XYS file: ", in, in.line_number());
+    free_reader header(in);
+    if (!header.read(word, id, n)) problem("Problem reading header of XYS file: ", in, in.line_number());
+    warn_of_other_unit(in, std::string(header.rest_of_line()));
 
     // The storage grows with the values that are there, not with the number that the header promises.
     std::vector<float> values;
@@ -100,6 +117,7 @@ tsd_series tsd_read(const std::string& file) {
     if (!free_reader(in).read(series.name1, series.name2, ncol, series.nrow, date) ||
         !read_start_date(date, series.t0))
         problem("Problem reading header in TSD file: ", in, in.line_number());
+    warn_of_other_unit(in, series.name1 + " " + series.name2);
     if (series.nrow < 1) series.nrow = in.line_count() - in.line_number();
     if (ncol < 2)
         diag_print_error("Invalid Number of Colums in TSD File: ", in.name(),

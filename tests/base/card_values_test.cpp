@@ -101,6 +101,22 @@ TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
     EXPECT_EQ(file, dir + "table.xys");
     EXPECT_EQ(path, "kept");
     EXPECT_THROW(read("N absent.xys"), fatal_stop);
+
+    // A file of the same name in the working directory is another case's.
+    const temp_folder elsewhere;
+    for (const char* name : {"table.xys", "strings.bid", "only.here.xys"}) elsewhere.write(name, "");
+    folder.write("strings.bid", "");
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(elsewhere.path());
+    read("N table.xys");
+    EXPECT_EQ(file, dir + "table.xys");
+    read("N only.here.xys");
+    EXPECT_EQ(file, "only.here.xys");
+    text_stream string = card("N strings.bid 1");
+    int bid = 0;
+    card_read_bid(string, dir, file, path, bid);
+    EXPECT_EQ(file, dir + "strings.bid");
+    std::filesystem::current_path(before);
 }
 
 TEST(CardValues, ASlashOutsideQuotationMarksTakesNoValueAwayInSilence) {

@@ -263,6 +263,9 @@ TEST_F(BoundaryCards, ConstituentsReadAlikeInAllForms) {
         {true, harmonic_string + table + "TIDAL_CORRECTIONS ON\n"},
         {false, harmonic_string + harmonics},
         {false, harmonics + harmonic_string},
+        {true, string + "TIDAL_CONSTITUENTS_BEGIN\nAMPLITUDE_UNITS cm\nTIDAL_CONSTITUENT_M2 150 1.5707963\n"
+                        "PHASE_UNITS rad\nTIDAL_CONSTITUENTS_END\n"},
+        {false, harmonic_string + "HARMONIC_BEGIN\nAMPLITUDE_UNITS cm\nM2 28.984104 150 90\nHARMONIC_END\n"},
         {false, harmonic_string + "HARMONIC_BEGIN\nHARMONIC 1.5 90 0.161022802\nHARMONIC_END\n"},
         {true,
          "BOUNDARY_BEGIN\nCELLSTRING strings.bid 3\nTIDAL_BEGIN\nCONSTITUENT M2 150 1.5707963\n"

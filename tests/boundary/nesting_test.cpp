@@ -518,8 +518,9 @@ TEST(NestedBoundary, OneCallDoesTheSame) {
         EXPECT_TRUE(equal(boundary.interp_coef, expected.interp_coef));
         if (flow_model) continue;
         parent.wse_sol_file = folder.write("sol.h5", "");
-        nest_setup_adcirc(parent, boundary);
-        EXPECT_EQ(parent.wse_sol_path, "Datasets/Water Surface Elevation (63)");
+        bnd_parent_rec of_a_run = parent;
+        bound_setup(of_a_run);
+        EXPECT_EQ(of_a_run.wse_sol_path, "Datasets/Water Surface Elevation (63)");
         parent.wse_sol_file = "none.63";
         EXPECT_EQ(fatal_message([&] { nest_setup_adcirc(parent, boundary); }),
                   "Could not find parent water level solution file:\nnone.63\n");

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "boundary/tides/tidal_database.h"
+#include "state/flow_state.h"
 #include "support/fatal_message.h"
 
 namespace kor {
@@ -66,6 +67,13 @@ TEST(TideConstituents, AgreeWithPublishedYears) {
 TEST(TideConstituents, YearsOutsideTheTableHaveNoFactors) {
     for (int year : {1849, 2051, 0})
         for (const tide_constituent& tide : tide_const_table(year)) expect_values(tide, 1.0f, 0.0f, 0.0f);
+    for (const auto& [year, warned] : {std::pair{2050, false}, {2051, true}}) {
+        timing.start_date[0] = year;
+        testing::internal::CaptureStdout();
+        tides_of_run("case.korcards, line 3");
+        EXPECT_EQ(testing::internal::GetCapturedStdout().find("WARNING") != std::string::npos, warned) << year;
+    }
+    timing = {};
 }
 
 TEST(TideConstituents, FactorsOfADate) {

@@ -59,7 +59,8 @@ TEST(FlowCards, TakeTheirValues) {
         EXPECT_EQ(take_cards(flow_cards, std::string(c.line) + "\nNEXT_CARD 7"), next_card) << c.line;
         EXPECT_EQ(c.value(), c.expected) << c.line;
     }
-    for (const char* line : {"HYDRO_TIMESTEP 0", "HYDRO_TIMESTEP -5", "MAKE_FLOW_1D one", "STARTING_JDATE 14",
+    for (const char* line : {"HYDRO_TIMESTEP 0", "HYDRO_TIMESTEP -5", "MAKE_FLOW_1D one", "STARTING_JDATE 14", "STARTING_JDATE 14366",
+                             "STARTING_JDATE 2024367", "STARTING_JDATE 2024000", "STARTING_JDATE 202460",
                              "NUM_THREADS 0", "VELOCITY_RELAXATION -0.8", "PRESSURE_RELAXATION 0",
                              "SOR_CONSTANT 2", "VELOCITY_ITERATIONS -1", "HYDRO_MAX_ITERATIONS -1"})
         EXPECT_THROW(take_cards(flow_cards, line), fatal_stop) << line;
@@ -82,6 +83,9 @@ TEST(FlowCards, DatesGiveTheStartInEveryForm) {
     EXPECT_EQ(timing.start_yhours, 31 * 24 + 6);
     take_cards(flow_cards, "STARTING_JDATE 99032");
     EXPECT_EQ(timing.start_date[0], 1999);
+    take_cards(flow_cards, "STARTING_JDATE 2024060");
+    EXPECT_EQ((std::vector{timing.start_date[0], timing.start_date[1], timing.start_date[2]}),
+              (std::vector{2024, 2, 29}));
     flow_default();
 }
 

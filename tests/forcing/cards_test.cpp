@@ -99,6 +99,7 @@ TEST(WeatherCards, TheUnitOfAStationFollowsFromItsProjection) {
     const std::tuple<std::string, std::string, std::string> cases[] = {
         {"COORDINATES 1 2 m", "", ""},
         {"COORDINATES 1 2 ft", "", "The card counts in m"},
+        {"COORDINATES 1 2 ft", "HORIZ_PROJ_BEGIN\nUNITS FEET\nHORIZ_PROJ_END\n", ""},
         {"COORDINATES 1 2 deg", in_degrees, ""},
         {"COORDINATES 1 2 m", in_degrees, "The card counts in deg"},
         {"WIND_SPEED_CURVE s.xys deg", "", "The card counts in m/s"},

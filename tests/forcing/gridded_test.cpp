@@ -308,6 +308,8 @@ TEST(GriddedWeather, WhatCannotServeIsRefusedByName) {
         {single + "WIND_GRID_PARAMETERS -2 3 0 0 1 1\n", "Must specify wind grid size", "met.txt"},
         {single + "WIND_GRID_PARAMETERS 99999 99999 0 0 1 1\n", "more points than its file", "met.txt"},
         {sized + "WIND_PRES_XY_FILE no.xy\n", "Could not find wind location/coordinate file:", "no.xy"},
+        {"WIND_AND_PRESSURE_FILE two.txt\nWIND_GRID_PARAMETERS 1 2 0 0 1 1\n", "ends before its first record",
+         "two.txt"},
         {sized + "WIND_PRES_XY_FILE two.txt\n", "Problem reading wind location", "two.txt, line 1"},
     };
     for (const auto& [cards, reason, file] : cases) {

@@ -242,6 +242,7 @@ TEST(Stations, OneFarFromTheGridIsNamedWithItsPlace) {
         {"LATITUDE_LONGITUDE 37 75", ""},
         {"LATITUDE_LONGITUDE 75 37", "75 N, 37 W"},
         {"COORDINATES 1574800 13451444", "x = 1574800 m, y = 13451444 m"},  // feet
+        {"COORDINATES 1574800 13451444\nHORIZ_PROJ_BEGIN\nUNITS FEET\nHORIZ_PROJ_END", ""},
         {"COORDINATES 480000 4200000", ""},
         {"NAME only", ""},
     };

@@ -86,8 +86,6 @@ TEST(Projection, PairsThatEndTheRunEvenWithoutPoints) {
     } const cases[] = {
         {record(datum_nad27, system_utm, metres), record(datum_nad83, system_utm, metres),
          "different Horizontal"},
-        {record(datum_nad83, system_geographic, degrees), record(datum_nad83, system_geographic, radians),
-         "GEOGRAPHIC"},
         {record(datum_nad83, system_utm, metres, 15), record(datum_nad83, system_state_plane, metres, 1701),
          "STATE_PLANE"},
         {record(datum_nad83, system_state_plane, metres, 1701), record(datum_nad83, mercator, metres),
@@ -128,6 +126,40 @@ TEST(Projection, Nad83PointsThereAndBack) {
         const point back = converted(c.plane, geographic, plane, c.grid_latitude);
         EXPECT_NEAR(back.x, c.geo.x, 2e-5f) << c.plane.coordinate_zone;
         EXPECT_NEAR(back.y, c.geo.y, 1e-5f) << c.plane.coordinate_zone;
+    }
+}
+
+TEST(Projection, UnitsCountInEverySystem) {
+    constexpr float foot = 0.3048006f;
+    const struct {
+        proj_record from, to;
+        point given, expected;
+    } cases[] = {
+        {record(datum_local, system_local, feet),
+         record(datum_local, system_local, metres),
+         {1000, 2000},
+         {1000 * foot, 2000 * foot}},
+        {record(datum_nad83, system_utm, feet, 15),
+         record(datum_nad83, system_utm, metres, 15),
+         {1000, 2000},
+         {1000 * foot, 2000 * foot}},
+        {record(datum_nad83, system_geographic, radians),
+         record(datum_nad83, system_geographic, metres),
+         {1, 0.5f},
+         {57.29578f, 28.64789f}},  // metres are the default of every system
+        {record(datum_nad83, system_utm, feet, 15),
+         record(datum_nad83, system_geographic, degrees),
+         {325173.66f / foot, 3242568.0f / foot},
+         {-94.8f, 29.3f}},
+        {record(datum_nad83, system_geographic, degrees),
+         record(datum_nad83, system_utm, feet, 15),
+         {-94.8f, 29.3f},
+         {325173.66f / foot, 3242568.0f / foot}},
+    };
+    for (const auto& c : cases) {
+        const point found = converted(c.from, c.to, c.given, 29);
+        EXPECT_NEAR(found.x, c.expected.x, 1e-5f * std::abs(c.expected.x)) << &c - cases;
+        EXPECT_NEAR(found.y, c.expected.y, 1e-5f * std::abs(c.expected.y)) << &c - cases;
     }
 }
 

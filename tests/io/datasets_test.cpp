@@ -246,7 +246,7 @@ TEST_F(Datasets, WholeNumbersAreNumbers) {
 }
 
 TEST_F(Datasets, ACellWithoutANumberIsNamed) {
-    for (const auto& [value, shown] : {std::pair{NAN, "(nan)"}, {-999.0f, "(-999)"}}) {
+    for (const auto& [value, shown] : {std::pair{NAN, "(nan)"}, {-999.0f, "(-999)"}, {-9999.0f, "(-9999)"}}) {
         a(2) = value;
         dset_write_scalar(file, "", shown, a, "none", 0.0f, all_cells);
         EXPECT_EQ(fatal_message([&] { dset_read_complete_scalar(file, shown, found); }),

@@ -141,6 +141,14 @@ TEST(Series, WhatTheHeaderDoesNotCountIsReported) {
     EXPECT_EQ(warning("t.tsd", table + "\n12 3\n").substr(0, 47),
               ", line 4\n  Only 2 rows of 2 columns are read\n\n");
     EXPECT_EQ(warning("t.tsd", table + " 3\n").substr(0, 8), ", line 3");
+
+    // Nor does a unit that it names.
+    const std::pair<std::string, bool> names[] = {
+        {"Wind m/s in town", false}, {"Gauge 7 (ft)", true}, {"Wind, knots", true}};
+    for (const auto& [name, warned] : names) {
+        EXPECT_EQ(!warning("c.xys", "XYS 1 2 \"" + name + "\"\n0 1\n6 2").empty(), warned) << name;
+        EXPECT_EQ(!warning("t.tsd", "'" + name + "'" + table.substr(1)).empty(), warned) << name;
+    }
 }
 
 }  // namespace

@@ -289,7 +289,7 @@ TEST_F(HotStart, TakesWhatAPreparedFileHas) {
     prepare("v", [](int i) { return i == 4 ? -999.0f : 2.0f; });
     prepare("Water_Pressure", 1.0f);
     for (const char* name : {"Flux2", "Flux3", "Flux4"}) prepare(name, 8.0f);
-    console_of(ic_read);
+    EXPECT_TRUE(has(console_of(ic_read), "Change both, or delete Water_Pressure"));
     EXPECT_EQ(flow.p(4), 1.0f);
     EXPECT_TRUE(flow.u(4) == 1.0f && flow.v(4) == 0.0f && flow.v(5) == 2.0f);
     EXPECT_TRUE(hotstart.flux_read && flow.flux(1, 4) == 7.0f && flow.flux(4, 4) == 8.0f);

@@ -49,6 +49,17 @@ void setup_flow_parent(bnd_parent_rec& parent) {
         nest_read_grid_zelb(parent);
 }
 
+// A solution in a data file may lie under the name that the tools for these files give it.
+void find_adcirc_solution(const std::string& what, const std::string& dataset, const std::string& file,
+                          const char* default_path, std::string& path) {
+    if (!file_exists(file)) diag_print_error("Could not find parent " + what + " solution file: ", file);
+    if (!fileext(file).starts_with("h5")) path.clear();
+    if (!path.empty() || !fileext(file).starts_with("h5")) return;
+    path = default_path;
+    diag_print_warning("Path not specified for " + dataset + " in ZELB file",
+                       "  Setting path to default: " + path);
+}
+
 void setup_adcirc_parent(bnd_parent_rec& parent) {
     parent.parent_kind = adcirc_parent;
     parent.time_scale = 1.0 / 3600.0;
@@ -72,6 +83,11 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
     }
     proj_convert_all(proj, grid.grid_proj, parent.npar, parent.par_x.data(), parent.par_y.data(),
                      grid.grid_latitude, "the nodes of a parent grid");
+    find_adcirc_solution("water level", "water level", parent.wse_sol_file,
+                         "Datasets/Water Surface Elevation (63)", parent.wse_sol_path);
+    if (parent.need_vel)
+        find_adcirc_solution("current velocity", "depth-averaged current velocity", parent.vel_sol_file,
+                             "Datasets/Depth-averaged Velocity (64)", parent.vel_sol_path);
 }
 
 // The cells of a flow model parent keep their own frame, so the boundary cells go into its projection. The
@@ -105,17 +121,6 @@ void warn_of_cells_outside(bnd_nest_wse_rec& boundary) {
                     "  They follow the others of the string; if there are none, their level stays"});
 }
 
-// A solution in a data file may lie under the name that the tools for these files give it.
-void find_adcirc_solution(const std::string& what, const std::string& dataset, const std::string& file,
-                          const char* default_path, std::string& path) {
-    if (!file_exists(file)) diag_print_error("Could not find parent " + what + " solution file: ", file);
-    if (!fileext(file).starts_with("h5")) path.clear();
-    if (!path.empty() || !fileext(file).starts_with("h5")) return;
-    path = default_path;
-    diag_print_warning("Path not specified for " + dataset + " in ZELB file",
-                       "  Setting path to default: " + path);
-}
-
 float rotation_in_radians(const bnd_parent_rec& parent) { return nest_rotation(parent) * radians_per_degree; }
 
 }  // namespace
@@ -129,11 +134,6 @@ float nest_setup_kor(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
 float nest_setup_adcirc(bnd_parent_rec& parent, bnd_nest_wse_rec& boundary) {
     setup_adcirc_parent(parent);
     find_stencil(boundary, parent);
-    find_adcirc_solution("water level", "water level", parent.wse_sol_file,
-                         "Datasets/Water Surface Elevation (63)", parent.wse_sol_path);
-    if (parent.need_vel)
-        find_adcirc_solution("current velocity", "depth-averaged current velocity", parent.vel_sol_file,
-                             "Datasets/Depth-averaged Velocity (64)", parent.vel_sol_path);
     return rotation_in_radians(parent);
 }
 

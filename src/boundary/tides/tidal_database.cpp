@@ -112,7 +112,7 @@ void take_field(harmonic_field& from, bnd_tdb_wse_rec& boundary, array2<float>& 
 tidal_extract take_database(bnd_tdb_wse_rec& boundary, bool currents) {
     const input_place place([&] { return boundary.db_path + boundary.db_name; });
     tidal_extract found = read_database(boundary, currents);
-    const tide_table known = tide_const_table(timing.start_date[0]);
+    const tide_table known = tides_of_run(boundary.db_path + boundary.db_name);
     boundary.cons_name = found.names;
     boundary.ncons = int(found.names.size());
     for (auto* values : {&boundary.speed, &boundary.nodal_f, &boundary.eq_arg}) values->alloc(boundary.ncons);

@@ -22,12 +22,7 @@ void warn_of_ignored_units(const std::vector<word_behind_card>& behind_phases, s
 // The constituents that a table names, with the factors of the run's year.
 class constituent_list {
   public:
-    explicit constituent_list(const text_stream& cards) : known_(tide_const_table(timing.start_date[0])) {
-        if (timing.start_date[0] == 0)
-            diag_print_warning("Tidal constituents before the starting date of the run",
-                               "  Their nodal factors and equilibrium arguments are missing",
-                               "  The card with the starting date must come first", "  " + cards.place());
-    }
+    explicit constituent_list(const text_stream& cards) : known_(tides_of_run(cards.place())) {}
 
     // Takes amplitude and phase from the card's line when the name is that of a constituent. One that comes
     // twice counts twice, with its last values.
@@ -99,6 +94,12 @@ card_entry unit_card(std::string_view name, std::string& unit) {
     return {{name}, [&unit](text_stream& cards) { card_read(cards, unit); }};
 }
 
+// The units of a table that stands alone, on lines between its others.
+struct table_units {
+    std::string amplitude = "m", phase = "deg";
+    const card_table cards = {unit_card("AMPLITUDE_UNITS", amplitude), unit_card("PHASE_UNITS", phase)};
+};
+
 card_entry incident_direction_card(bnd_tidal_rec& tide) {
     return {{"INCIDENT_ANGLE", "INCIDENT_DIRECTION"},
             [&tide](text_stream& cards) { tide.inc_dir = card_direction(cards) * radians_per_degree; }};
@@ -110,6 +111,7 @@ void tidal_constituents_read(text_stream& cards) {
     constexpr std::size_t name_start = 18;  // the constituent's name ends the first word, behind 18 letters
     const std::string card = card_at_place(cards);
     constituent_list constituents(cards);
+    const table_units units;
     for (int line = 0; line < most_lines; ++line) {
         std::string word;
         if (!next_word(cards, word)) {
@@ -117,6 +119,7 @@ void tidal_constituents_read(text_stream& cards) {
                                "  " + card);
             return;
         }
+        if (units.cards.read(cards, word)) continue;
         const std::string name = word.size() > name_start ? word.substr(name_start, 6) : "";
         if (name.starts_with("_END")) {
             cards.step_back();
@@ -128,17 +131,20 @@ void tidal_constituents_read(text_stream& cards) {
         diag_print_warning("A table of tidal constituents ends without its end card after " +
                                std::to_string(most_lines) + " lines",
                            "  Cards among these lines are not read", "  " + card);
-    constituents.check_units("deg");
-    constituents.store(tidal_record_for_table(card), 1.0f, radians_per_degree);
+    constituents.check_units(units.phase);
+    constituents.store(tidal_record_for_table(card), unitconv_factor(units.amplitude, "m"),
+                       unitconv_factor(units.phase, "rad"));
     console_line("Tidal Constituents read");
 }
 
 void harmonic_components_read(text_stream& cards) {
     const std::string card = card_at_place(cards);
     std::vector<harmonic> harmonics;
+    std::vector<word_behind_card> behind_phases;
+    const table_units units;
     std::string word;
     for (int line = 0; line < most_lines && next_word(cards, word); ++line) {
-        if (is_comment(word)) continue;
+        if (is_comment(word) || units.cards.read(cards, word)) continue;
         const std::string_view text = cards.line(cards.line_number());
         harmonic next;
         float half_speed = 0.0f;
@@ -152,11 +158,13 @@ void harmonic_components_read(text_stream& cards) {
             break;
         }
         if (!complete || fields.cut_by_slash()) card_error(cards, ended_by_slash);
-        warn_of_ignored_unit(cards, fields.rest_of_line(), {"deg"});
+        behind_phases.push_back(lone_word_behind(cards, fields.rest_of_line()));
         if (by_half_speed) next.speed = 180.0f * half_speed;
         harmonics.push_back(next);
     }
-    store_harmonics(harmonics, tidal_record_for_table(card), 1.0f, radians_per_degree, radians_per_degree);
+    warn_of_ignored_units(behind_phases, units.phase);
+    store_harmonics(harmonics, tidal_record_for_table(card), unitconv_factor(units.amplitude, "m"),
+                    unitconv_factor(units.phase, "rad"), radians_per_degree);
     console_line("Harmonic components read");
 }
 

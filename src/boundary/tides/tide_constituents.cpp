@@ -7,6 +7,7 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "boundary/tides/tidal_database.h"
+#include "state/flow_state.h"
 
 namespace kor {
 
@@ -167,11 +168,13 @@ int day_of_year(int year, int month, int day) {
     return day + days_before[month - 1] + (month >= 3 && (year - 1900) % 4 == 0 ? 1 : 0);
 }
 
+bool has_factors(int year) { return year >= 1850 && year <= 2050; }
+
 }  // namespace
 
 tide_table tide_const_table(int year) {
     tide_table table;
-    const bool known_year = year >= 1850 && year <= 2050;
+    const bool known_year = has_factors(year);
     const orbit_args new_year = tidal_orbit_args(known_year ? year : 2000, 1, 0.0);
     for (std::size_t k = 0; k < table.size(); ++k) {
         const tide_rule& rule = rules[k];
@@ -182,6 +185,19 @@ tide_table tide_const_table(int year) {
             float(std::fmod(three_decimals(equilibrium_argument(rule, 0.0, new_year, new_year)), 360.0));
     }
     return table;
+}
+
+tide_table tides_of_run(const std::string& place) {
+    const int year = timing.start_date[0];
+    if (year == 0)
+        diag_print_warning("Tidal constituents before the starting date of the run",
+                           "  Their nodal factors and equilibrium arguments are missing",
+                           "  The card with the starting date must come first", "  " + place);
+    else if (!has_factors(year))
+        diag_print_warning("Tidal constituents in a year without nodal factors and equilibrium arguments",
+                           "  The times of high water are arbitrary: factors are known from 1850 to 2050",
+                           "  Year: " + free_form(year), "  " + place);
+    return tide_const_table(year);
 }
 
 std::vector<tide_constituent> tidal_factors(int year, int month, int day, double hour, double length,

@@ -1,5 +1,7 @@
 // Reads the state that a run starts from: one that an earlier run has saved, or one that a user has prepared
 // in the same layout. What the file does not hold stays as the initialisation has made it.
+#include <cmath>
+
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -32,8 +34,23 @@ void read_water_level(saved_state& file) {
     }
 }
 
+// A saved state holds both alike: where they differ, somebody has changed the level alone.
+void warn_of_changed_level() {
+    constexpr float rounding = 0.001f, dry = -900.0f;  // m
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const float level = gravinv * flow.p(i);
+        if (flow.eta(i) < dry || std::abs(flow.eta(i) - level) <= rounding) continue;
+        diag_print_warning(
+            "The water level of the saved state does not count where it has a Water_Pressure",
+            "  Change both, or delete Water_Pressure", "  Cell: " + free_form(grid_input_number(i)),
+            "  Level: " + free_form(flow.eta(i)) + " m, from the pressure: " + free_form(level) + " m");
+        return;
+    }
+}
+
 void read_pressure(saved_state& file) {
     if (!file.read("Water_Pressure", flow.p, saved_state::no_gaps)) return;
+    if (hotstart.wse_read) warn_of_changed_level();
     diag_print_message("Read water pressure: " + file.path(),
                        "   Water level calculated from water pressure");
     hotstart.pres_read = true;
