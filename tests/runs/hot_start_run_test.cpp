@@ -198,6 +198,18 @@ TEST(HotStartRun, NamesASolutionFileThatItCannotContinue) {
         contains(river.run(2.1, going_on).console, "case_vel.h5\n  Its dataset Current_Velocity lacks"));
 }
 
+TEST(HotStartRun, TellsOfEarlierResultsAndAnotherDate) {
+    const estuary river(channel_grids()[0], "WSE_OUT_TIMES_LIST 0\nSTARTING_DATE_TIME 2014-05-20 00:00:00\n");
+    river.finish(0.9, "HOT_START_TIME 0.6\n");
+    const std::string tomorrow = "STARTING_DATE_TIME 2014-05-21 00:00:00\n";
+    const std::string console = river.run(1.2, going_on + tomorrow).console;
+    EXPECT_TRUE(contains(console, "case_vel.h5\n  They stay, and this run adds only its times behind those"))
+        << console;
+    EXPECT_TRUE(contains(console, "2014-05-20 00:00:00\n  This run counts them from:  2014-05-21 00:00:00"))
+        << console;
+    EXPECT_EQ(river.values("vel", "Current_Velocity/Times").size(), 4u);  // each once
+}
+
 // The run spends most of its time on writing. It is ended from outside once it has saved a state.
 TEST(HotStartRun, GoesOnAfterASignal) {
     for (const std::string signal : {"TERM", "HUP", "KILL"}) {

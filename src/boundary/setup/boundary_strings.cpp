@@ -65,7 +65,9 @@ std::vector<int> bound_bid_read(const std::string& file, int number) {
         string = next_string(in);
         if (!string.readable) unreadable();
     }
-    if (string.numbers.empty()) unreadable();
+    if (string.numbers.empty())
+        diag_print_error("A boundary string has no cells: ", "  " + in.place(),
+                         "  String " + std::to_string(number));
     const std::string place = in.place();
     if (!length_fits(string, number == nstrings, in))
         diag_print_warning("The counts in a Boundary ID file do not fit its numbers: ", "  " + place,

@@ -92,8 +92,8 @@ void take_flux_unit(const std::string& word, int& units) {
     if (is_comment(word)) return;
     const card_choice* unit = find_choice(flux_units, word);
     if (unit == nullptr)
-        diag_print_error("Unrecognized Flux Units",
-                         " Optional units are:", "  CUBIC_METERS_PER_SECOND_PER_CELL",
+        diag_print_error("Unrecognized Flux Units", "  " + word, " Optional units are:", "  m^3/s",
+                         "  ft^3/s", "  CUBIC_METERS_PER_SECOND_PER_CELL",
                          "  CUBIC_METERS_PER_SECOND_PER_BOUNDARY", "  CUBIC_FEET_PER_SECOND_PER_BOUNDARY");
     units = unit->code;
 }

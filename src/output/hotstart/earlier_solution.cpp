@@ -72,22 +72,26 @@ void note_if_continued(const std::string& name) {
 }
 
 void check_solution_files() {
-    const double last_time = last_solution_time();
+    const double last_time = find_earlier_results().last_time;
     for (int g = 1; g <= output_group_count; ++g)
         if (const output_group& group = out.groups(g); group.on && file_exists(group.file))
             check_group(group, solution_datasets(g), last_time);
 }
 
-double last_solution_time() {
-    zl_file file;
-    zl_group dataset;
-    zl_id status = 0;
-    zelb_open_file(out.groups(group_wse).file, zelb_read_only, file, status);
-    if (status < 0) return -1.0;
-    zelb_open_group(file, solution_group() + "Water_Elevation", dataset, status);
-    if (status < 0) zelb_open_group(file, solution_group() + "Current_Velocity", dataset, status);
-    const std::vector<double> times = status >= 0 ? dataset_times(dataset) : std::vector<double>();
-    return times.empty() ? -1.0 : times.back();
+earlier_results find_earlier_results() {
+    for (int g = 1; g <= output_group_count; ++g) {
+        zl_file file;
+        zl_id status = 0;
+        zelb_open_file(out.groups(g).file, zelb_read_only, file, status);
+        if (status < 0) continue;
+        for (const dataset_row& row : solution_datasets(g)) {
+            zl_group dataset;
+            zelb_open_group(file, solution_group() + row.name, dataset, status);
+            const std::vector<double> times = status >= 0 ? dataset_times(dataset) : std::vector<double>();
+            if (!times.empty()) return {out.groups(g).file, times.back()};
+        }
+    }
+    return {};
 }
 
 }  // namespace kor

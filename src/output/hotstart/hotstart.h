@@ -56,7 +56,8 @@ class saved_state {
 
     // Of the dataset read last
     const std::string& path() const { return path_; }
-    double time() const { return time_; }  // h
+    double time() const { return time_; }            // h
+    double start_day() const { return start_day_; }  // Julian, from which that time counts; 0 if not given
     int steps() const { return steps_; }
     bool is_rounded(int i) const { return rounded_(i); }  // cell i, by the way over the nodes of a mesh
 
@@ -70,7 +71,7 @@ class saved_state {
     temporary_file copy_;
     zl_file file_;
     std::string path_;
-    double time_ = -999.0;
+    double time_ = -999.0, start_day_ = 0.0;
     int steps_ = 0;
     cell_array<bool> rounded_;
 };
@@ -85,8 +86,12 @@ void ic_read_ascii();                            // from a text file
 void note_if_continued(const std::string& name);
 // Stops the run when a solution file that it would go on with is damaged or belongs to another grid.
 void check_solution_files();
-// The last time in the water-level file, h; -1 when it has none.
-double last_solution_time();
+// The last time in the solution files: that of the water level, or of what they have first without it.
+struct earlier_results {
+    std::string file;
+    double last_time = -1.0;  // h; -1: there are none
+};
+earlier_results find_earlier_results();
 
 // The numbers of a layer, and of a class in it, as they end the names of datasets.
 inline std::string layer_suffix(int layer) { return "(" + std::to_string(layer) + ")"; }

@@ -61,17 +61,19 @@ void pass_written_times() {
             ++group.next_index;
 }
 
-// As when the same case runs a second time
+// The files keep what an earlier run has written, such as yesterday's forecast or the same case's first run.
 void warn_of_later_results() {
-    const double last = last_solution_time();
+    const earlier_results earlier = find_earlier_results();
+    const double last = earlier.last_time, start = timing.time_sec_dp / 3600.0;
     const bool continued = hotstart.last_output_time >= 0.0;
-    if (continued ? last * 3600.0 < timing.time_end - 0.5f * timing.dt
-                  : !is_covered_by(timing.time_sec_dp / 3600.0, last))
-        return;
+    const bool adds_nothing = continued && last * 3600.0 >= timing.time_end - 0.5f * timing.dt;
+    if (last < 0.0 || (is_covered_by(last, start) && !adds_nothing)) return;
     diag_print_warning(
         "The solution files hold results of an earlier run up to " + free_form(float(last)) + " hours: ",
-        "  " + out.groups(group_wse).file,
-        continued ? "  This run adds nothing to them" : "  This run adds its times behind those",
+        "  " + earlier.file,
+        adds_nothing ? "  This run adds nothing to them"
+        : continued  ? "  They stay, and this run adds only its times behind those"
+                     : "  This run adds its times behind those",
         "  Move them away to get the results of this run alone");
 }
 

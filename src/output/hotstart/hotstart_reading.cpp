@@ -2,6 +2,7 @@
 // in the same layout. What the file does not hold stays as the initialisation has made it.
 #include <cmath>
 
+#include "base/calendar.h"
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -100,6 +101,21 @@ void read_salinity(saved_state& file) {
     salinity.sal.fill(0.0f);
 }
 
+// The clock goes on with the hours of the state, but counts them from this run's date.
+void warn_of_other_start(double saved_start) {
+    constexpr double day_zero = 2415018.5, minute = 1.0 / 1440.0;
+    if (!(saved_start > 0.0) || timing.ref_julian == 0.0 ||
+        std::abs(saved_start - timing.ref_julian) < minute)
+        return;
+    const auto date = [](double julian) {
+        return time_cal2str(daynum2cal(julian - day_zero), time_detail::second);
+    };
+    diag_print_warning("The state was saved by a run with another starting date",
+                       "  Its hours count from:     " + date(saved_start),
+                       "  This run counts them from:" + date(timing.ref_julian),
+                       "  Keep STARTING_DATE_TIME to go on with the run that has saved it");
+}
+
 }  // namespace
 
 void hotstart_read() {
@@ -109,6 +125,7 @@ void hotstart_read() {
     read_water_level(file);
     read_pressure(file);
     read_velocity(file);
+    if (hotstart.ic_time > 0.0) warn_of_other_start(file.start_day());
     read_wet_cells(file);
     read_face_fluxes(file);
     hotstart_read_bed(file);
@@ -125,7 +142,7 @@ void ic_read() {
         hotstart_read();
         if (!file_exists(out.groups(group_wse).file))
             diag_print_message(" Solution file is missing", "  Will create new solution file");
-        hotstart.last_output_time = last_solution_time();
+        hotstart.last_output_time = find_earlier_results().last_time;
     } else {
         ic_read_ascii();
     }

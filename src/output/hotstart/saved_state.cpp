@@ -139,8 +139,7 @@ void saved_state::take(const cell_array<float>& stored, cell_array<float>& value
 bool saved_state::read(const std::string& name, cell_array<float>& values, gaps rule) {
     if (!find(name)) return false;
     cell_array<float> stored(grid.ncells_total);
-    double reftime = 0.0;
-    if (dset_read_scalar_last(copy_.name(), path_, steps_, stored, reftime, time_, hotstart.ic_file) !=
+    if (dset_read_scalar_last(copy_.name(), path_, steps_, stored, start_day_, time_, hotstart.ic_file) !=
         dset_ok)
         refuse("The dataset cannot be read");
     find_own_values(name, {&stored});
@@ -151,8 +150,7 @@ bool saved_state::read(const std::string& name, cell_array<float>& values, gaps 
 bool saved_state::read(const std::string& name, cell_array<float>& x, cell_array<float>& y) {
     if (!find(name)) return false;
     cell_array<float> stored_x(grid.ncells_total), stored_y(grid.ncells_total);
-    double reftime = 0.0;
-    if (dset_read_vector_last(copy_.name(), path_, steps_, stored_x, stored_y, reftime, time_,
+    if (dset_read_vector_last(copy_.name(), path_, steps_, stored_x, stored_y, start_day_, time_,
                               hotstart.ic_file) != dset_ok)
         refuse("The dataset cannot be read");
     find_own_values(name, {&stored_x, &stored_y});
