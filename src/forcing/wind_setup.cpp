@@ -153,8 +153,8 @@ void add_rain(message_lines& lines) {
     lines.push_back("");
     lines.push_back("Precipitation/Evaporation:      ON");
     if (wind.rainevap_file.empty()) {
-        lines.push_back("  Precipitation:          " + fixed(wind.rain_rate, 10, 2) + " m/hr");
-        lines.push_back("  Evaporation:            " + fixed(wind.evap_rate, 10, 2) + " m/hr");
+        lines.push_back("  Precipitation:          " + fixed(wind.rain_rate, 13, 5) + " m/hr");
+        lines.push_back("  Evaporation:            " + fixed(wind.evap_rate, 13, 5) + " m/hr");
     } else {
         lines.push_back("  File:                       " + wind.rainevap_file);
     }

@@ -173,8 +173,8 @@ Atm Pressure Forcing:           ON
   Ambient Atm Pressure:         101325.00 Pa
 
 Precipitation/Evaporation:      ON
-  Precipitation:                0.25 m/hr
-  Evaporation:                  0.00 m/hr
+  Precipitation:                0.25000 m/hr
+  Evaporation:                  0.00000 m/hr
 )");
 }
 
