@@ -177,14 +177,15 @@ TEST(column_rules, the_set_up_follows_stresses_surf_zone_and_shore) {
 
 TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
     const struct {
-        float height, ground, depth;
+        float height, ground;
         int last_wet;
         float water_level = 0;
-    } cases[] = {{0.1f, -0.1f, 0.2f, 36},        // the level 0.3 m overflows
-                 {0.7f, -0.1f, 0.2f, 36, 0.6f},  // the same with land and sea 0.6 m higher
-                 {0.1f, wave_land_depth, 0.2f, 6},
-                 {0.5f, -0.5f, 0.48f, 6},  // the level 0.38 m does not, but its waves do
-                 {1.5f, -1.5f, -1.5f, 5}};
+    } cases[] = {{0.1f, -0.1f, 36},        // the mean level overflows
+                 {0.7f, -0.1f, 36, 0.6f},  // the same with land and sea 0.6 m higher
+                 {0.1f, wave_land_depth, 6},
+                 {0.5f, -0.5f, 6},  // it does not, but its waves do
+                 {-0.2f, 0.2f, 6},  // the tide has been here
+                 {1.5f, -1.5f, 5}};
     for (const auto& c : cases) {
         start_column({.ni = 50, .hs = 2});
         wave.wv_height_calc.fill(2);
@@ -196,11 +197,37 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
             march.runups(6).push_back({j, j - 1});
         }
         wave_runup(5);
-        EXPECT_NEAR(wave.runup_coef(5), 34 * std::pow(0.07, 2.8) + 0.299, 1e-5);
-        EXPECT_NEAR(wave.tot_depth(6, 5), c.depth, 1e-5) << c.height;
+        const float ground = c.height - c.water_level, slope = (ground + 1.4f) / 20;
+        const float coefficient = 34 * std::pow(slope, 2.8f) + 0.299f, highest = coefficient * 1.5f * 2;
+        EXPECT_NEAR(wave.runup_coef(5), coefficient, 1e-5);
+        EXPECT_EQ(ground<highest, c.last_wet> 5) << c.height;
+        if (c.last_wet > 5)
+            EXPECT_NEAR(wave.tot_depth(6, 5), 0.3f * (highest - std::max(ground, 0.0f)), 2e-3) << c.height;
         EXPECT_GT(wave.tot_depth(c.last_wet, 5), 0);
         EXPECT_EQ(wave.tot_depth(c.last_wet + 1, 5), c.ground);
     }
+}
+
+// Wherever in its cell the shore lies, and however wide the cells are. Stockdon et al. (2006) give 2.9 m at
+// 1:5 and 1.6 m at 1:10.
+TEST(column_rules, run_up_depends_on_the_beach_and_not_on_its_cells) {
+    for (const auto& [slope, highest] : {std::pair{0.2f, 2.7f}, {0.1f, 1.4f}})
+        for (const float cell : {2.5f, 5.0f, 10.0f})
+            for (const float shore : {0.0f, 0.3f, 0.7f}) {
+                const int last = int(8 / slope / cell);
+                const auto depth = [=](int i, int) {
+                    return (float(last - i) + 0.5f + shore) * cell * slope;
+                };
+                lay_wave_basin({.ni = last + 1 + int(4 / slope / cell), .depth = depth, .hs = 2});
+                wave.dx_c.fill(cell);
+                wave.irs = 2;
+                for (int i = 1; i <= wave.ni_c; ++i)
+                    for (int j = 1; j <= wave.nj_c && std::abs(depth(i, j) + 1.5f) < 1.5f; ++j)
+                        wave.runup_cells.push_back(
+                            {.cell = {i, j}, .type = struc_runup, .value = -depth(i, j)});
+                march_basin();
+                EXPECT_NEAR(2.5f * std::ranges::max(wave.wv_setup), highest, 0.1f) << cell << " " << shore;
+            }
 }
 
 TEST(column_rules, waves_run_up_a_listed_beach) {
@@ -245,7 +272,7 @@ TEST(column_rules, waves_feel_no_more_than_the_top_of_a_steep_coast) {
     for (const float sea : {8.0f, 50.0f, 200.0f}) {
         run_up_coast(
             sea, [](int) { return true; }, everywhere(0));
-        EXPECT_NEAR(wave.wv_setup(19, 10), 1, 0.1) << sea;
+        EXPECT_NEAR(wave.wv_setup(19, 10), 0.45, 0.01) << sea;
         EXPECT_LE(wave.tot_depth(20, 10), 1.2f) << sea;
         run_up_coast(
             sea, [](int) { return false; }, everywhere(1));  // a flat before the coast

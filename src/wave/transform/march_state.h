@@ -61,6 +61,7 @@ struct march_state {
     array1<float> row_fpeak;     // Hz
     array1<float> row_hs_cap;  // the incident height as far as shallows let it pass; damps the wind input, m
     array1<float> runup_hq, runup_hs_steady, runup_hs_mean;  // running heights that limit the run-up, m
+    array1<float> runup_ground;  // the height of ground from which the waves run up further, m
 
     // The spectrum's wind; under a wind field that of the row solved last, for the rules of whole columns
     float wind_speed = 0, wind_dir = 0;

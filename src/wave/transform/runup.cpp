@@ -10,43 +10,63 @@ namespace kor {
 namespace {
 
 constexpr int most_flooded_cells = 30;  // behind a crest
+constexpr float out_of_reach = std::numeric_limits<float>::max();
 constexpr float coefficient_unset = 1;  // runup_coef of a row that has met no shore in this pass
 
 void set_corners_before(int c, int j, float depth) {
     wave.corner_depth(c, j) = wave.corner_depth(c, j + 1) = depth;
 }
 
-// The level at the foot of a run-up cell of this height; waves that have just grown are cut back.
-void set_foot_level(int c, int j, float height) {
-    constexpr float least_cut_growth = 1.05f, growth_after_cut = 1.1f;  // of the height, in one column
-    constexpr float drop_ratio = 2;  // of two depths: where the bed falls away like this, so does the level
-    const auto& depth = wave.tot_depth;
-    auto &eta = wave.wv_setup, &hs = wave.wv_height_calc;
-    const float rise = rise_over_climb(j, depth(c - 1, j) - wave.water_level - eta(c - 1, j) + height);
-    eta(c, j) = eta(c - 1, j) + rise;
-    if (depth(c - 1, j) >= wave_dry_depth && hs(c, j) / hs(c - 1, j) >= least_cut_growth) {
-        const float growth = hs(c, j) / hs(c - 1, j);
-        hs(c, j) *= growth_after_cut / growth;
-        eta(c, j) *= growth_after_cut / growth;
-        scale_row_to(j, march.e_col(j) / squared(growth));
+// The ground of a column: its height over the still water, and whether the waves may run up it. Land that is
+// not listed for that is out of reach.
+struct column_ground {
+    array1<float> height{wave.nj_c, out_of_reach};
+    array1<bool> listed{wave.nj_c};
+
+    explicit column_ground(int c) {
+        for (int j = 1; j <= wave.nj_c; ++j)
+            if (wave.tot_depth(c, j) > wave_no_water) height(j) = -wave.tot_depth(c, j);
+        for (const auto [j, entry] : march.runups(c)) {
+            height(j) = wave.runup_cells[entry].value - wave.water_level;
+            listed(j) = true;
+        }
     }
-    if (depth(c, j) >= drop_ratio * depth(c - 1, j)) eta(c, j) = eta(c - 1, j) - rise;
+};
+
+// Waves that have just grown before the shore are cut back.
+void cut_growth(int c, int j) {
+    constexpr float least_growth = 1.05f, growth_after_cut = 1.1f;  // of the height, in one column
+    auto& hs = wave.wv_height_calc;
+    const float growth = hs(c, j) / hs(c - 1, j);
+    if (wave.tot_depth(c - 1, j) < wave_dry_depth || growth < least_growth) return;
+    hs(c, j) *= growth_after_cut / growth;
+    scale_row_to(j, march.e_col(j) / squared(growth));
 }
 
-// The highest level over the wave height: a fit for beaches, and all but 1 for walls and for falling ground.
+// From the ground ahead down to where half the wave height covers the bed. A single cell's slope would follow
+// every unevenness.
+float beach_slope(int c, int j, float ground_ahead) {
+    const auto& depth = wave.tot_depth;
+    const auto distance = [](int i) { return (wave.dx_c(i) + wave.dx_c(i + 1)) / 2; };
+    float length = distance(c);
+    for (; c > 1 && depth(c, j) < 0.5f * march.runup_hs_mean(j) && depth(c - 1, j) > wave_no_water; --c)
+        length += distance(c - 1);
+    return ((ground_ahead < out_of_reach ? ground_ahead : 0) + depth(c, j)) / length;
+}
+
+// The highest ground over the wave height: a fit for beaches, and all but 1 for walls and for falling ground.
 float runup_coefficient(float slope) {
     constexpr float steepest_beach = 0.25f;
     constexpr float at_a_wall = 0.99999f;  // 1 itself would read as coefficient_unset
     return slope > 0 && slope < steepest_beach ? 34 * std::pow(slope, 2.8f) + 0.299f : at_a_wall;
 }
 
-// The highest level that the waves of a row can hold. The slope at its first shore serves all later ones.
-float runup_limit(int c, int j) {
+// The highest ground that the waves of a row reach. The slope at its first shore serves all later ones.
+float highest_ground(int c, int j, float ground_ahead) {
     constexpr float short_period = 3;  // s: longer waves run up to 2.5 times as high
     constexpr float times_mean_height = 1.5f, times_peaked_height = 2.3f;
-    const float slope = (wave.tot_depth(c - 1, j) - wave.tot_depth(c, j)) / wave.dx_c(c);
-    if (wave.tot_depth(c + 1, j) <= wave_no_water && wave.runup_coef(j) == coefficient_unset)
-        wave.runup_coef(j) = runup_coefficient(slope);
+    if (wave.runup_coef(j) == coefficient_unset)
+        wave.runup_coef(j) = runup_coefficient(beach_slope(c, j, ground_ahead));
     const float by_period =
         wave.wave_tp > short_period ? 1.5f * std::tanh(wave.wave_tp - short_period) + 1 : 1.0f;
     return wave.runup_coef(j) *
@@ -54,8 +74,14 @@ float runup_limit(int c, int j) {
                                                        times_peaked_height * march.runup_hq(j) * by_period));
 }
 
-// Waves carry no more water ashore than they are high, however deep the sea is beside it.
-float swash_depth(int j, float depth) { return std::min(depth, march.runup_hs_mean(j)); }
+// How the water stands on ground of a height over the still water, m. Its mean level rises by a fifth of the
+// ground's climb, and the swash reaches twice as high: up to the highest ground.
+struct swash {
+    float highest_ground;
+
+    float level(float ground) const { return highest_ground / 2 - (highest_ground - ground) / 5; }
+    float depth(float ground) const { return level(ground) - ground / 2; }
+};
 
 void wet_cell_ahead(int c, int j, float new_depth) {
     const auto corner = [&](int beside) {
@@ -80,25 +106,29 @@ bool flood_level_ground(int first, int j, float ground, float new_depth) {
     return c > first;
 }
 
-// The swash reaches twice as high as the mean level eta. Where only the swash tops the cell ahead, that cell
-// alone gets wet; where the level does, the water also spreads over the flat behind it.
-void run_up(int c, int j, float height) {
-    set_foot_level(c, j, height);
-    const float limit = runup_limit(c, j);
-    const float eta = wave.wv_setup(c, j), freeboard = height - wave.water_level,
-                ground = wave.tot_depth(c + 1, j);
-    if (eta > limit) {
-        wave.wv_setup(c, j) = (eta + wave.wv_setup(c - 1, j)) / 2;
+// Where only the swash tops the cell ahead, that cell alone gets wet; where the mean level does, the water
+// also spreads over the flat behind it. Friction lets ground count as climbing by 1 in 100 at least, even
+// behind a crest.
+void run_up(int c, int j, float ground_here, float ground_ahead) {
+    constexpr float least_climb = 0.01f;
+    cut_growth(c, j);
+    const swash water{highest_ground(c, j, ground_ahead)};
+    float &eta = wave.wv_setup(c, j), &passed = march.runup_ground(j);
+    passed = ground_here > 0 ? std::max(passed, ground_here) : 0.0f;
+    const float next = ground_here > 0 ? std::max(ground_ahead, passed + least_climb * wave.dx_c(c))
+                                       : std::max(ground_ahead, 0.0f);
+    if (next >= water.highest_ground) {
+        eta = water.level(water.highest_ground);
         return;
     }
-    if (2 * eta - freeboard <= wave_no_water) return;
-    const bool overflows = eta > freeboard;
-    const float new_depth = std::max(
-        wave_dry_depth,
-        swash_depth(j, overflows ? eta - freeboard : (wave.tot_depth(c, j) + 2 * eta - freeboard) / 2));
+    eta = water.level(passed);
+    passed = next;
+    const float depth_ahead = wave.tot_depth(c + 1, j),
+                new_depth = std::max(wave_dry_depth, water.depth(next));
+    if (new_depth <= depth_ahead) return;
     wet_cell_ahead(c, j, new_depth);
-    if (overflows && ground != wave_land_depth && flood_level_ground(c + 2, j, ground, new_depth))
-        wave.wv_setup(c, j) = 0.5f * eta;
+    const bool may_spread = depth_ahead <= wave_no_water && depth_ahead != wave_land_depth;
+    if (eta > ground_ahead && may_spread && flood_level_ground(c + 2, j, depth_ahead, new_depth)) eta *= 0.5f;
 }
 
 // Cells that run-up has put between two wet ones no longer end a segment.
@@ -130,16 +160,6 @@ void smooth_runup_levels(int c) {
         eta(c, j) = wet(j) || j == 1 || j == wave.nj_c ? mean(j) : (mean(j - 1) + mean(j) + mean(j + 1)) / 3;
 }
 
-// The height of column c's ground over the still water. Land that is no run-up cell is out of reach.
-array1<float> ground_heights(int c) {
-    array1<float> ground(wave.nj_c, std::numeric_limits<float>::max());
-    for (const auto [j, entry] : march.runups(c))
-        ground(j) = wave.runup_cells[entry].value - wave.water_level;
-    for (int j = 1; j <= wave.nj_c; ++j)
-        if (wave.tot_depth(c, j) > wave_no_water) ground(j) = -wave.tot_depth(c, j);
-    return ground;
-}
-
 // The water that has run up into column c evens out between the rows: where there was none, the depth is at
 // least the mean of the two neighbours', if their water is higher than the ground.
 void even_out_runup(int c, const array1<float>& ground) {
@@ -152,7 +172,7 @@ void even_out_runup(int c, const array1<float>& ground) {
     const auto surface = [&](int j) { return depth(c, j) > wave_no_water ? ground(j) + depth(c, j) : 0.0f; };
     for (int j = 1; j <= rows; ++j) {
         const float highest = std::max(surface(j > 1 ? j - 1 : 2), surface(j < rows ? j + 1 : rows - 1));
-        const float even_depth = swash_depth(j, guide(j));
+        const float even_depth = std::min(guide(j), march.runup_hs_mean(j));
         if (ground(j) < -wave_no_water || highest <= ground(j) || even_depth <= depth(c, j)) continue;
         depth(c, j) = even_depth;
         set_corners_before(c, j, (even_depth + depth(c - 1, j)) / 2);
@@ -211,22 +231,26 @@ void drain_setup(int c) {
 
 void wave_runup(int c) {
     drain_setup(c);
+    if (march.runups(c).empty() && march.runups(c + 1).empty()) return;
 
-    // A listed cell is in the swash if the troughs of the arriving waves would lay its bed bare.
-    std::vector<listed_cell> reached = march.runups(c + 1);
-    std::erase_if(reached, [c](const listed_cell& cell) {
-        return wave.tot_depth(c, cell.row) <= wave_no_water ||
-               0.5f * wave.wv_height_calc(c, cell.row) < wave.tot_depth(c + 1, cell.row);
-    });
-    if (reached.empty()) return;
-    std::ranges::stable_sort(reached, {}, &listed_cell::row);
-    const array1<float> ground = ground_heights(c + 1);
-    for (const auto [j, entry] : reached) run_up(c, j, wave.runup_cells[entry].value);
+    // The waves run up listed ground whose bed their troughs would lay bare, and end at the land behind it.
+    const column_ground here(c), ahead(c + 1);
+    bool any = false;
+    for (int j = 1; j <= wave.nj_c; ++j) {
+        const float depth_ahead = wave.tot_depth(c + 1, j);
+        const bool at_its_end = here.listed(j) && depth_ahead <= wave_no_water;
+        if (wave.tot_depth(c, j) <= wave_no_water || 0.5f * wave.wv_height_calc(c, j) < depth_ahead ||
+            !(ahead.listed(j) || at_its_end))
+            continue;
+        run_up(c, j, here.height(j), ahead.height(j));
+        any = true;
+    }
+    if (!any) return;
 
     if (wave.nj_c < 3) return;
     join_wet_rows(c + 1);
     smooth_runup_levels(c);
-    even_out_runup(c + 1, ground);
+    even_out_runup(c + 1, ahead.height);
 }
 
 void raise_water_on_mounds(int c) {

@@ -8,6 +8,13 @@ namespace {
 
 bool has_water(int c, int j) { return wave.tot_depth(c, j) > wave_no_water; }
 
+// Of the mean level in the surf of row j, where the bed climbs so much.
+float rise_over_climb(int j, float climb) {
+    constexpr float climb_per_rise = 5;
+    constexpr float most_climb = 5;  // of the wave height: waves feel no more of a steep coast
+    return std::min(climb, most_climb * march.runup_hs_mean(j)) / climb_per_rise;
+}
+
 float setup_from_stresses(int c, int j) {
     constexpr float largest_change = 0.001f;  // m in a column
     const auto &depth = wave.tot_depth, &eta = wave.wv_setup;
@@ -53,12 +60,6 @@ void fill_end_columns() {
 }
 
 }  // namespace
-
-float rise_over_climb(int j, float climb) {
-    constexpr float climb_per_rise = 5;
-    constexpr float most_climb = 5;  // of the wave height: waves feel no more of a steep coast
-    return std::min(climb, most_climb * march.runup_hs_mean(j)) / climb_per_rise;
-}
 
 void wave_setup_column(int c) {
     if (c == wave.ni_c) return fill_end_columns();

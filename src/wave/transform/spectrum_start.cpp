@@ -60,6 +60,7 @@ void wave_spec_init() {
     march.step = 1;
     for (auto* heights : {&march.row_hs, &march.runup_hq, &march.runup_hs_steady, &march.runup_hs_mean})
         heights->alloc(rows, wave.hs_in);
+    march.runup_ground.alloc(rows);
     march.row_wave_dir.alloc(rows, wave.principal_dir);
     march.row_wind_dir.alloc(rows);
     march.row_fpeak.alloc(rows);

@@ -26,8 +26,6 @@ void wave_energy_flux(int c);
 void wave_setup_column(int c);
 void wave_runup(int c);
 void raise_water_on_mounds(int c);
-// Of the mean level in the surf of row j, where the bed climbs so much.
-float rise_over_climb(int j, float climb);
 
 // Carries the reflected waves back; forward_codes is wet_mask before the forward march (backward_march.cpp).
 void backward_march(const array2<int>& forward_codes, int march_start);
