@@ -285,7 +285,7 @@ TEST_F(WaveResults, PointFilesToTheColumn) {
     wave.freq_calc(2) = 0.5f;
     wave.dfreq_calc.fill(0.25f);
     wave.spec_save.alloc(2, 2, 2, 1.0f);
-    wave.spec_save(1, 2, 1) = wave.spec_save(2, 2, 1) = 3;
+    wave.spec_save(1, 2, 1) = wave.spec_save(2, 2, 1) = 20001;
     wave.wv_height_calc(2, 2) = 1.5f;
     wave.wv_period(2, 2) = 8;
     wave.wv_dir(2, 2) = 10;
@@ -298,8 +298,8 @@ TEST_F(WaveResults, PointFilesToTheColumn) {
     const std::string frequencies =
         "  0.1250000E+00  0.2500000E+00  0.3750000E+00  0.5000000E+00  0.6250000E+00\n  0.7500000E+00\n";
     const std::string rows =
-        "    0.500    0.500\n    1.000    1.000\n    2.000    1.000\n    3.000    1.000\n"
-        "    1.500    0.500\n    0.000    0.000\n";
+        "    0.500    0.500\n    1.000    1.000\n    10001    1.000\n    20001    1.000\n"
+        "    10000    0.500\n    0.000    0.000\n";
     EXPECT_EQ(read("spec.out"), " 6 2\n" + frequencies + "            7    3    2   90   1.500\n" + rows);
     EXPECT_EQ(read("selhts.out"),
               "            7    3    2  1.500  8.00  100.0    1.25  0.00    0.0    0.00  4.00"

@@ -79,8 +79,9 @@ void write_spectrum(text_output& out, const std::string& header, int point) {
     out.line(wave_stamp_text(index_indent) + header);
     for (spectrum_row& row : on_input_frequencies(point)) {
         if (wave.dir_regrid == directions_merged) row = on_input_directions(row);
-        write_in_lines(out, row, densities_per_line,
-                       [](float density) { return " " + fixed(density, 8, 3); });
+        write_in_lines(out, row, densities_per_line, [](float density) {
+            return " " + fixed(density, 8, density < 9999.0f ? 3 : 0);  // of a high swell from one direction
+        });
     }
 }
 
