@@ -376,6 +376,7 @@ TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
         {"", "case.eng", head + "7 0 0 0.1 0\n1 *****\n", "energies of spectrum 7\n  case.eng, line 4"},
         {"", "case.eng", head + "7 0 0 0.1 0\n175*-1\n", "Spectrum 7 has the energy -1"},
         {"iview 2", "wave.spc", "3 35\n1 2 3\n", "wave.spc has 3 and 35"},
+        {"iview 2", "wave.spc", test_sea{.lowest = 0.09}.header(), "wave.spc has 0.09"},
         {"ibnd 1", "nest.dat", test_sea().header("2 0"), "no whole cycle"},
         {"iark 2", "forward.dat", "6 5 10.01\n" + rows, "Wrong forward reflection field file"},
         {"iarkr 2", "backward.dat", "5 6 10\n" + rows, "Wrong backward reflection field file"},

@@ -71,7 +71,7 @@ void spectrum_file::read_header() {
     read_sizes();
     frequencies.clear();
     if (read_numbers(nf, frequencies) != read_status::ok) stop_at_line(in_, "Could not read the frequencies");
-    if (form_ == second_sea) return;  // its frequencies are not used
+    if (form_ == second_sea) return;  // they must be those of the first sea
     if (frequencies[0] <= 0.0f ||
         std::ranges::adjacent_find(frequencies, std::greater_equal{}) != frequencies.end())
         stop_at_line(in_, "The frequencies must be positive and ascending");

@@ -28,6 +28,19 @@ void split_stamp(double stamp) {
     wave.spec_time = int(std::fmod(stamp, stamp_time_range));
 }
 
+void require_bins_of_first(const spectrum_file& second, const spectrum_file& first) {
+    constexpr float rounding = 0.01f;
+    const auto is_same = [](float a, float b) { return std::abs(a - b) <= rounding * b; };
+    const bool same_numbers = second.nf == first.nf && second.nd == first.nd;
+    if (same_numbers && std::ranges::equal(second.frequencies, first.frequencies, is_same)) return;
+    const auto described = [&](const spectrum_file& file) {
+        return "  " + file.text().name() + " has" +
+               (same_numbers ? free_record(file.frequencies) : free_record(file.nf, "and", file.nd));
+    };
+    diag_print_error("The second wave file must have the frequencies and directions of the first",
+                     described(second), described(first));
+}
+
 // The angle on the same side of the seam at 0 and 360 degrees as the grid's.
 float beside_grid_angle(float angle) {
     if (wave.wave_grid_angle >= 330.0f && std::abs(angle) <= 10.0f) return angle + 360.0f;
@@ -84,11 +97,7 @@ void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
     wave.nd_in = file_->nd;
     std::ranges::copy(file_->frequencies, wave.freq_in.begin());
     wave.spec_angle = beside_grid_angle(file_->angle);
-    if (second_ && (second_->nf != file_->nf || second_->nd != file_->nd))
-        diag_print_error(
-            "The second wave file must have the frequencies and directions of the first",
-            "  " + second_->text().name() + " has" + free_record(second_->nf, "and", second_->nd),
-            "  " + file_->text().name() + " has" + free_record(file_->nf, "and", file_->nd));
+    if (second_) require_bins_of_first(*second_, *file_);
 }
 
 // At the end of "nest.dat" its last whole cycle serves again.
@@ -198,6 +207,7 @@ void spectrum_input::stop_without_spectrum() const {
 void spectrum_input::next_second_sea() {
     if (read_or_begin_again(*second_) == reading::ended) stop_cut_short(*second_);
     const spectrum_record& first = records_[0];
+    wave.spec_fp = 0.0f;  // the spectrum's own peak, unless its record gives one
     if (first.complete) {
         wave.wind_degrees = std::abs(first.wind_speed) < 0.001f ? 0.0f : first.wind_dir;
         wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
