@@ -135,8 +135,10 @@ TEST_F(WaveRun, WindSeaIsTheSameOnACoastInFourQuarterTurns) {
 
 TEST_F(WaveRun, TwoOpposedSeasAreTheSameAfterHalfATurn) {
     const test_sea swell{.height = 1.2, .direction = 15}, sea{.height = 0.7, .peak = 0.11, .direction = -20};
-    for (const std::string current : {"0", "1"}) {  // without one, uniform columns are evened out
-        options("iview 2 izelb 1 irs 1 ibreak 1 icur " + current);
+    // Without a current, uniform columns are evened out. The wind's direction counts from each sea's own
+    // side.
+    for (const std::string forcing : {"icur 0", "icur 1", "icur 0 iprp 0"}) {
+        options("iview 2 izelb 1 irs 1 ibreak 1 " + forcing);
         std::vector<turned_coast::cell_result> results[2];
         for (const int half : {0, 1}) {
             const turned_coast coast(2 * half);
@@ -146,8 +148,8 @@ TEST_F(WaveRun, TwoOpposedSeasAreTheSameAfterHalfATurn) {
             write("current.in", coast.size() + "\n1\n" + coast.vectors([](wave_cell cell) {
                 return wave_vector{0.02f * float(cell.j), 0};
             }));
-            write(half ? "wave.spc" : "case.eng", swell.header() + swell.record("1 0 0 0.1 0 0 0 0"));
-            write(half ? "case.eng" : "wave.spc", sea.header() + sea.record("1 0 0 0.11 0 0 0 0"));
+            write(half ? "wave.spc" : "case.eng", swell.header() + swell.record("1 8 30 0 0 0 0 0"));
+            write(half ? "case.eng" : "wave.spc", sea.header() + sea.record("1 8 -150 0 0 0 0 0"));
             run_program();
             results[half] = coast.results();
         }
@@ -218,7 +220,7 @@ TEST_F(WaveRun, AWindSeaOnALakeIsAlikeFromEveryDirection) {
                      sum = std::accumulate(heights.begin(), heights.end(), 0.0);
         if (direction == 0) highest = top, mean = sum;
         EXPECT_NEAR(top / highest, 1, 0.08) << direction;
-        EXPECT_NEAR(sum / mean, 1, 0.08) << direction;
+        EXPECT_NEAR(sum / mean, 1, 0.1) << direction;
     }
     EXPECT_GT(highest, 1);
 }

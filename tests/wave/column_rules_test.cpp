@@ -38,18 +38,22 @@ void fill_column(array2<float>& field, int c, float value) {
 }
 
 TEST(column_rules, heights_grow_only_so_much_from_column_to_column) {
-    // The ebb begins within the column; at 3.9 m/s it would block these waves.
+    // The ebb begins within the column; at 3.9 m/s it would block these waves. Waves in another row before
+    // may come in from the side, but not across land.
     const struct {
-        float wind, depth_before, before, solved, limited, ebb = 0;
+        float wind, depth_before, before, solved, limited, ebb = 0, before_row_8 = 0, depth_row_7 = 10;
     } cases[] = {
-        {0, 10, 1, 1.2f, 1.149f},        {0, 10, 1, 1.1f, 1.1f},         {0, 10, 0.3f, 0.9f, 0.9f},
-        {5, 10, 1, 1.4f, 1.4f},          {5, 10, 1, 1.6f, 1.414f},       {5, -1, 0, 0.8f, 0.707f},
-        {5, 10, 0.001f, 0.1f, 0.017f},   {0, 10, 1, 1.4f, 1.4f, 1.0f},   {0, 10, 1, 1.4f, 1.149f, 3.5f},
-        {0, 10, 1, 1.4f, 1.149f, 0.01f}, {0, 10, 1, 1.4f, 1.149f, -1.0f}};
+        {0, 10, 1, 1.2f, 1.149f},        {0, 10, 1, 1.1f, 1.1f},          {0, 10, 0.3f, 0.9f, 0.9f},
+        {5, 10, 1, 1.4f, 1.4f},          {5, 10, 1, 1.6f, 1.414f},        {5, -1, 0, 0.8f, 0.707f},
+        {5, 10, 0.001f, 0.1f, 0.017f},   {0, 10, 1, 1.4f, 1.4f, 1.0f},    {0, 10, 1, 1.4f, 1.149f, 3.5f},
+        {0, 10, 1, 1.4f, 1.149f, 0.01f}, {0, 10, 1, 1.4f, 1.149f, -1.0f}, {0, 10, 0.6f, 2, 2, 0, 2},
+        {5, -1, 0, 2, 2, 0, 2},          {5, 10, 0.1f, 2, 2, 0, 2},       {5, -1, 0, 2, 0.707f, 0, 2, -1}};
     for (const auto& c : cases) {
         start_column({.hs = c.solved}, [&] { wave.wind_speed = c.wind; });
         wave.tot_depth(4, 5) = c.depth_before;
+        wave.tot_depth(5, 7) = c.depth_row_7;
         wave.wv_height_calc(4, 5) = c.before;
+        wave.wv_height_calc(4, 8) = c.before_row_8;
         wave.curr_u_face(6, 5) = wave.curr_u_face(6, 6) = -c.ebb;
         correct_column(5, 1);
         EXPECT_NEAR(spectrum_height(5), c.limited, 5e-4) << c.solved;
@@ -57,14 +61,11 @@ TEST(column_rules, heights_grow_only_so_much_from_column_to_column) {
     }
 }
 
-TEST(column_rules, a_second_pass_limits_growth_downwind_and_a_first_row_apart_is_replaced) {
-    start_column({}, [] { wave.wave_pass = second_pass, set_basin_wind(10, 30); });
-    march.row_wind_dir.fill(wave.wind_dir);
-    scale_row_to(5, energy_of(2));
+TEST(column_rules, a_first_row_apart_is_replaced) {
+    start_column({});
     scale_row_to(1, energy_of(3));
     march.kwave(1, 1)[0] *= 4;
     correct_column(5, 2);
-    EXPECT_NEAR(spectrum_height(5), std::sqrt(1.025), 1e-5);
     EXPECT_NEAR(spectrum_height(1), 1, 1e-5);
 }
 
@@ -97,6 +98,23 @@ TEST(column_rules, breakwaters_transmit_what_their_formulas_say) {
         }
 }
 
+TEST(column_rules, a_breakwater_behind_land_passes_waves_from_the_side) {
+    for (const int type : {struc_floating, struc_porous, struc_permeable}) {
+        const auto height_at = [type](int row) {
+            start_column({}, [&] { wave.barrier_cells = {{.cell = {5, row}, .type = type, .value = 3}}; });
+            fill_column(wave.wv_height_calc, 4, 1);
+            fill_column(wave.wv_period, 4, 10);
+            wave.tot_depth(4, 5) = -1;
+            wave.wv_height_calc(4, 5) = wave.wv_period(4, 5) = 0;
+            march.barriers.alloc(wave.ni_c);
+            march.barriers(5) = {{.row = row, .entry = 0}};
+            transmit_through_barriers(5);
+            return spectrum_height(row);
+        };
+        EXPECT_NEAR(height_at(5), height_at(6), 0.01) << type;
+    }
+}
+
 TEST(column_rules, a_spectrum_gives_height_period_direction_swell_and_sea) {
     start_column({.hs = 0, .frequencies = {0.03f, 0.08f, 0.12f, 0.2f}},
                  [] { wave.iwet = -1, wave.hs_in = 1; });
@@ -121,7 +139,9 @@ TEST(column_rules, a_spectrum_gives_height_period_direction_swell_and_sea) {
     EXPECT_EQ(wave.wv_dir2(3, 5), wave.wv_dir(3, 5));
     wave.wave_pass = second_pass;
     wave.sea_dir(3, 5) = 90;
+    wave.sea_period(3, 5) = 3;
     column_fields(3);
+    EXPECT_FLOAT_EQ(wave.sea_period(3, 5), 4);
     EXPECT_FLOAT_EQ(wave.sea_height(3, 5), 0.8f * std::sqrt(2.0f));
     EXPECT_NEAR(wave.sea_dir(3, 5), 60, 1e-3);
 }

@@ -478,6 +478,44 @@ TEST(march, waves_that_cross_onto_a_bank_from_the_row_beside_break_there) {
     EXPECT_NEAR(height(25, 18) / breaking_onset(battjes_janssen, 3, 10), 1, 0.05);
 }
 
+// The sea comes into a lee from the side, whatever the limits on its growth under wind.
+TEST(march, a_light_wind_leaves_a_swell_as_it_is_around_land_and_reefs) {
+    const auto aslant = [](float depth) -> cell_values {
+        return [=](int i, int j) { return std::abs(i - j) < 2 && i > 8 && i < 30 ? depth : 12.0f; };
+    };
+    const struct {
+        const char* name;
+        cell_values depth;
+        float degrees;
+    } cases[] = {
+        {"wall", aslant(-1), 45},
+        {"wall, waves from the side", aslant(-1), 65},
+        {"reef", aslant(1.5f), 50},
+        {"tidal flat at the side",
+         [](int i, int j) { return i > 8 && i < 30 && j > 1 && j < 12 ? 0.05f : 12; }, 30},
+        {"island", [](int i, int j) { return std::hypot(i - 12, j - 12) < 5 ? -1.0f : 12.0f; }, -60},
+    };
+    for (const auto& c : cases) {
+        const auto heights = [&](float wind) {
+            lay_wave_basin({.ni = 40,
+                            .nj = 32,
+                            .cell = 25,
+                            .depth = c.depth,
+                            .hs = 2,
+                            .degrees = c.degrees,
+                            .spreading = 10,
+                            .frequencies = {0.08f}});
+            if (wind > 0) set_basin_wind(wind, c.degrees);
+            march_basin();
+            return wave.wv_height_calc;
+        };
+        const array2<float> calm = heights(0), light_wind = heights(1);
+        for (int i = 1; i <= 40; ++i)
+            for (int j = 1; j <= 32; ++j)
+                ASSERT_NEAR(light_wind(i, j), calm(i, j), 0.15) << c.name << " " << i << " " << j;
+    }
+}
+
 TEST(march, nothing_breaks_in_the_calm_behind_land) {
     lay_wave_basin({.ni = 15,
                     .nj = 20,
@@ -498,6 +536,17 @@ TEST(march, offshore_rows_beyond_an_island_have_waves_and_land_ends_the_march) {
     EXPECT_NEAR(height(1, 10), 1, 1e-5);
     EXPECT_TRUE(console.ends_with("Column 20\nAverage wave height =     0.0000\n"));
     EXPECT_EQ(height(25, 3), 0);
+}
+
+TEST(march, a_wind_raises_waves_behind_a_dike_across_the_grid) {
+    lay_wave_basin({.ni = 40,
+                    .nj = 5,
+                    .cell = 200,
+                    .depth = [](int i, int) { return i == 25 ? -1.0f : 5.0f; },
+                    .frequencies = {0.2f, 0.3f, 0.4f}});
+    set_basin_wind(15, 0);
+    march_basin();
+    EXPECT_GT(height(40, 3), 0.05f);
 }
 
 TEST(march, a_solver_that_reaches_its_limit_says_so) {

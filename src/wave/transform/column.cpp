@@ -69,8 +69,7 @@ class frequency_solver {
                 const float highest = highest_row(segment.rows());
                 const solver_outcome outcome = solve();
                 if (!outcome.solved) failures.push_back(failure_line(column.i, outcome));
-                if (!outcome.solved || column.rows(segment.je).wind_speed >= wave_light_air)
-                    limit_growth(column, segment, highest);
+                if (!outcome.solved || march.under_wind) limit_growth(column, segment, highest);
             }
             store_energy(column, segment, terms.k);
         }
@@ -130,8 +129,10 @@ class frequency_solver {
         return highest;
     }
 
-    // A row's action grows by at most a half in a step, and by less in shallow water. An empty row may fill
-    // up, but where a current stops short waves a solution can run away: then the row stays empty.
+    // In a step a row grows to at most one and a half times the highest one that enters the column, and to
+    // less in shallow water. Its own action is no measure: into a lee the sea comes from the side. An empty
+    // row may fill up, but where a current stops short waves a solution can run away: then the row stays
+    // empty.
     void limit_growth(const column_geometry& column, const column_segment& segment, float highest) {
         constexpr float empty = 1e-5f, runaway = 1000;  // by wind alone it gets some 10 times the highest row
         for (int r = 0; r < segment.rows(); ++r) {
@@ -142,11 +143,11 @@ class frequency_solver {
                     std::copy_n(act_save_[r], march.lanes, act_[r]);
                 continue;
             }
-            const float growth = after / before;
-            const float most = 1 + 0.5f * std::tanh(column.rows(segment.js + r).cell.depth / 5);
-            if (!(growth > most || growth < 0)) continue;
-            const float factor = growth < 0 ? 1.0f : most;
-            for (int m = 0; m < march.bins; ++m) act_[r][m] = act_save_[r][m] * factor;
+            const float most = (1 + 0.5f * std::tanh(column.rows(segment.js + r).cell.depth / 5)) * highest;
+            if (after < 0)
+                std::copy_n(act_save_[r], march.lanes, act_[r]);
+            else if (after > most)
+                for (int m = 0; m < march.bins; ++m) act_[r][m] *= most / after;
         }
     }
 
@@ -221,10 +222,11 @@ void wave_column(int i, int march_start) {
         march.e_col(j) = 0;
         for (int k = 1; k <= wave.nf_calc; ++k) march.e_col(j) += sum_of_bins(march.spec(j, k), march.lanes);
     });
-    if (i > 1 && !column.segments.empty()) {
-        march.wind_speed = column.rows(column.segments.back().je).wind_speed;
-        march.wind_dir = column.rows(column.segments.back().je).wind_dir;
-    }
+    if (i == 1 || column.segments.empty()) return;
+    march.wind_speed = 0;
+    for (const column_segment& segment : column.segments)
+        for (int j = segment.js; j <= segment.je; ++j)
+            march.wind_speed = std::max(march.wind_speed, column.rows(j).wind_speed);
 }
 
 }  // namespace kor

@@ -102,7 +102,8 @@ void set_part(int j, const frequency_spectrum& spectrum, int first, int last, fl
     float theta = mean_direction(j, first, last);
     if (wave.wave_pass == second_pass) {
         const float earlier2 = height * height, earlier_theta = degrees * radians_per_degree;
-        mean_period = (period * earlier2 + mean_period * height2) / (height2 + 0.01f + earlier2);
+        if (height2 + earlier2 > 0)
+            mean_period = (period * earlier2 + mean_period * height2) / (height2 + earlier2);
         theta = std::atan2(height2 * std::sin(theta) + earlier2 * std::sin(earlier_theta),
                            height2 * std::cos(theta) + earlier2 * std::cos(earlier_theta));
         height2 += earlier2;

@@ -6,30 +6,6 @@
 namespace kor {
 namespace {
 
-// The row downwind may exceed its neighbour by the factor `most`; otherwise it takes that spectrum, grown.
-void limit_row_downwind(int i, int from, int to, float most) {
-    const auto& e = march.e_col;
-    const bool downwind = float(to - from) * std::sin(march.row_wind_dir(to)) > 0;
-    if (!downwind || e(to) < 0.001f || wave.tot_depth(i, from) < 1 || e(from) < 0.01f ||
-        e(to) / e(from) <= most)
-        return;
-    copy_row(from, to);
-    scale_row_to(to, most * e(from));
-}
-
-// Under a fresh wind a second pass limits the growth across the march, and the height behind land.
-void limit_second_pass(int i) {
-    const auto& depth = wave.tot_depth;
-    const int rows = wave.nj_c;
-    const float most = 0.001f * march.wind_speed * std::abs(std::sin(march.wind_dir)) + 1.02f;
-    for (int j = 1; j < rows; ++j) limit_row_downwind(i, j, j + 1, most);
-    for (int j = rows; j > 1; --j) limit_row_downwind(i, j, j - 1, most);
-    for (int j = 1; j <= rows; ++j)
-        if (depth(i - 1, j) < wave_dry_depth && depth(i, j) >= 0.1f &&
-            std::sqrt(march.e_col(j)) / depth(i, j) > 0.1f)
-            scale_row_to(j, 0.01f * squared(depth(i, j)));
-}
-
 // The edge of an ebb raises the waves within a column. Near blocking their height has no such reason.
 bool enters_ebb(int i, int j) {
     constexpr float near_blocking = 0.81f;
@@ -38,10 +14,24 @@ bool enters_ebb(int i, int j) {
            opposing < near_blocking * blocking_speed();
 }
 
-void limit_growth_in_calm(int i, int j) {
+// `before`: the highest waves that can have come into the row, m.
+void limit_growth_in_calm(int i, int j, float before) {
     if (enters_ebb(i, j)) return;
-    const float hs = height_of(march.e_col(j)), before = wave.wv_height_calc(i - 1, j);
+    const float hs = height_of(march.e_col(j));
     if (hs >= 0.5f && before >= 0.5f && hs / before >= 1.15f) scale_row_to(j, 1.32f * energy_of(before));
+}
+
+void limit_growth_in_wind(int i, int j, float before) {
+    constexpr float behind_land = 0.5f, lowest_base = 0.012f;  // m
+    if (march.e_col(j) < 1e-5f) return;
+    float base = before;
+    if (wave.tot_depth(i - 1, j) < wave_dry_depth) {
+        base = std::max(before, behind_land);
+    } else if (before < lowest_base) {
+        if (wave.tot_depth(i, j) < 0.1f) return;
+        base = lowest_base;
+    }
+    if (height_of(march.e_col(j)) / base >= 1.5f) scale_row_to(j, 2 * energy_of(base));
 }
 
 void limit_incident_height(int j) {
@@ -49,29 +39,29 @@ void limit_incident_height(int j) {
     if (height_of(std::max(march.e_col(j), wave_no_energy)) / cap >= 1.2f) scale_row_to(j, energy_of(cap));
 }
 
-void limit_growth_in_wind(int i, int j) {
-    constexpr float behind_land = 0.5f, lowest_base = 0.012f;  // m
-    if (march.e_col(j) < 1e-5f) return;
-    const float hs = height_of(march.e_col(j));
-    float base = wave.wv_height_calc(i - 1, j);
-    if (base / hs > 0.85f) return;
-    if (wave.tot_depth(i - 1, j) < wave_dry_depth) {
-        base = behind_land;
-    } else if (base < lowest_base) {
-        if (wave.tot_depth(i, j) < 0.1f) return;
-        base = lowest_base;
-    }
-    if (hs / base >= 1.5f) scale_row_to(j, 2 * energy_of(base));
+// Behind land, a reef or in any lee the sea comes from the side. So a row is measured against the column
+// before as far as no land divides it from this row, and not against its own cell there alone.
+void limit_growth_between_land(int i, int first, int last) {
+    float before = 0;
+    for (int j = first; j <= last; ++j) before = std::max(before, wave.wv_height_calc(i - 1, j));
+    for (int j = first; j <= last; ++j)
+        if (march.under_wind)
+            limit_growth_in_wind(i, j, before);
+        else
+            limit_growth_in_calm(i, j, before);
 }
 
 void limit_growth(int i) {
-    const bool wind = march.wind_speed >= wave_light_air;
-    for (int j = 1; j <= wave.nj_c; ++j) {
-        if (wave.tot_depth(i, j) < wave_dry_depth) continue;
-        if (i > 1 && wind) limit_growth_in_wind(i, j);
-        if (i > 1 && !wind) limit_growth_in_calm(i, j);
-        if (i == 1 && wind && !wave.reads_nested_form()) limit_incident_height(j);
+    for (int first = 1, end; first <= wave.nj_c; first = end + 1) {
+        end = first;
+        while (end <= wave.nj_c && wave.tot_depth(i, end) >= wave_dry_depth) ++end;
+        limit_growth_between_land(i, first, end - 1);
     }
+}
+
+void limit_incident_heights() {
+    for (int j = 1; j <= wave.nj_c; ++j)
+        if (wave.tot_depth(1, j) >= wave_dry_depth) limit_incident_height(j);
 }
 
 void repair_rows_beside_blocks(int i) {
@@ -107,9 +97,20 @@ int frequency_bin(float f) {
     return nearest;
 }
 
+struct incident_wave {
+    float hs, period;
+};
+
+// The waves before the cell; where land lies there, those that have come into it from the side.
+incident_wave wave_before(int c, int j) {
+    if (c == 1) return {wave.hs_in, wave.wave_tp};
+    if (wave.tot_depth(c - 1, j) < wave_dry_depth) return {height_of(march.e_col(j)), wave.wave_tp};
+    return {wave.wv_height_calc(c - 1, j), wave.wv_period(c - 1, j)};
+}
+
 // Incident over transmitted energy, in the form of Macagno (1953).
 float floating_breakwater(int c, int j, float width, float draft) {
-    const float f = 1 / (c > 1 ? wave.wv_period(c - 1, j) : wave.wave_tp), depth = wave.tot_depth(c, j);
+    const float f = 1 / wave_before(c, j).period, depth = wave.tot_depth(c, j);
     const float k = std::abs(march.kwave(j, frequency_bin(f))[direction_bin(march.row_wave_dir(j))]);
     return 1 + squared(k * width * std::sinh(std::min(k * depth, 10.0f)) /
                        std::cosh(std::min(k * std::abs(depth - draft), 10.0f)));
@@ -117,7 +118,7 @@ float floating_breakwater(int c, int j, float width, float draft) {
 
 // The same after d'Angremond, van der Meer and de Jong (1996), unless the waves have hardly lost height.
 float porous_breakwater(int c, int j, float width, const wave_structure& barrier) {
-    const float incident = c > 1 ? wave.wv_height_calc(c - 1, j) : wave.hs_in;
+    const float incident = wave_before(c, j).hs;
     const float ratio = height_of(march.e_col(j)) / (incident + 0.01f);
     if (barrier.type == struc_porous && ratio > 0.9f) return 1.25f * ratio * ratio;
     if (barrier.type == struc_permeable && ratio > 1.01f) return 1.5f * ratio * ratio;
@@ -130,8 +131,8 @@ float porous_breakwater(int c, int j, float width, const wave_structure& barrier
 }  // namespace
 
 void correct_column(int i, int step) {
-    if (wave.wave_pass == second_pass && i >= 2 && march.wind_speed >= 3) limit_second_pass(i);
-    if (step == 1) limit_growth(i);
+    if (i > 1 && step == 1) limit_growth(i);
+    if (i == 1 && march.wind_speed >= wave_light_air && !wave.reads_nested_form()) limit_incident_heights();
     if (wave.block_on) repair_rows_beside_blocks(i);
     if (wave.nj_c >= 2) repair_first_row();
 }

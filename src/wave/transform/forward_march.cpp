@@ -179,7 +179,7 @@ void forward_march(int march_start) {
             if (step > 1) interpolation.advance();
             any_water = finish_column(c);
         }
-        if (i >= wave.ni_c || (!any_water && i >= wave.ni_c / 2)) return;
+        if (i >= wave.ni_c || (!any_water && !march.under_wind && i >= wave.ni_c / 2)) return;
 
         obstacle_seen = obstacle_seen || has_obstacle(i);
         step = march.step = fit_step(i, obstacle_seen ? 1 : open_water_step(i));

@@ -63,8 +63,9 @@ struct march_state {
     array1<float> runup_hq, runup_hs_steady, runup_hs_mean;  // running heights that limit the run-up, m
     array1<float> runup_ground;  // the height of ground from which the waves run up further, m
 
-    // The spectrum's wind; under a wind field that of the row solved last, for the rules of whole columns
-    float wind_speed = 0, wind_dir = 0;
+    // For the rules of whole columns: the spectrum's wind, or under a wind field the strongest in the latest
+    // one
+    float wind_speed = 0;
     bool under_wind = false;   // anywhere on the grid, so that the rules for breaking leave no seam at a lull
     bool struct_seen = false;  // a floating breakwater has been passed
 

@@ -66,7 +66,6 @@ void wave_spec_init() {
     march.row_fpeak.alloc(rows);
     march.row_hs_cap = wave.bnd_height;
     march.wind_speed = wave.wind_speed;
-    march.wind_dir = wave.wind_dir;
     march.under_wind = wave.wind_found ? reaches_anywhere(wave.wind_u, wave.wind_v, wave_light_air)
                                        : wave.wind_speed >= wave_light_air;
     march.struct_seen = march.in_back_pass = false;
