@@ -538,6 +538,28 @@ TEST(march, offshore_rows_beyond_an_island_have_waves_and_land_ends_the_march) {
     EXPECT_EQ(height(25, 3), 0);
 }
 
+TEST(march, a_wind_over_some_rows_acts_alike_from_either_side) {
+    const auto heights = [](bool over_first_rows) {
+        lay_wave_basin({.ni = 60,
+                        .nj = 20,
+                        .cell = 30,
+                        .depth = everywhere(30),
+                        .hs = 0.2f,
+                        .spreading = 4,
+                        .frequencies = {0.15f, 0.25f, 0.35f}});
+        set_basin_wind(20, 0);
+        wave.wind_found = true;
+        for (int i = 1; i <= 60; ++i)
+            for (int j = 1; j <= 12; ++j) wave.wind_u(i, over_first_rows ? j : 21 - j) = 20;
+        march_basin();
+        return wave.wv_height_calc;
+    };
+    const array2<float> first = heights(true), last = heights(false);
+    EXPECT_GT(first(60, 6), 0.25f);
+    for (int i = 1; i <= 60; ++i)
+        for (int j = 1; j <= 20; ++j) ASSERT_NEAR(first(i, j), last(i, 21 - j), 0.001) << i << " " << j;
+}
+
 TEST(march, a_wind_raises_waves_behind_a_dike_across_the_grid) {
     lay_wave_basin({.ni = 40,
                     .nj = 5,
