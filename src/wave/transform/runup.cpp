@@ -37,8 +37,8 @@ struct column_ground {
 void cut_growth(int c, int j) {
     constexpr float least_growth = 1.05f, growth_after_cut = 1.1f;  // of the height, in one column
     auto& hs = wave.wv_height_calc;
+    if (wave.tot_depth(c - 1, j) < wave_dry_depth || hs(c, j) <= least_growth * hs(c - 1, j)) return;
     const float growth = hs(c, j) / hs(c - 1, j);
-    if (wave.tot_depth(c - 1, j) < wave_dry_depth || growth < least_growth) return;
     hs(c, j) *= growth_after_cut / growth;
     scale_row_to(j, march.e_col(j) / squared(growth));
 }
