@@ -39,9 +39,10 @@ bool seed_if_empty() {
     float energy = 0.0f;
     for_each_bin([&](int f, int d) { energy += wave.spec2d(f, d); });
     if (energy >= seed_energy) return false;
-    const float limit = wave.wind_speed == 0.0f ? 0.36f : std::min(0.36f, 0.9f * g_wave / wave.wind_speed);
+    // The same in every wind: regrouping begins from it, and other groups would make other waves.
+    constexpr float young_sea = 0.36f;  // Hz
     int f = 1;
-    while (f < wave.nf_calc && wave.freq_calc(f) <= limit) ++f;
+    while (f < wave.nf_calc && wave.freq_calc(f) <= young_sea) ++f;
     wave.spec2d(f, (wave.dir_first + wave.nd_calc) / 2) = seed_energy;
     return true;
 }

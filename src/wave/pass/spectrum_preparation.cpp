@@ -159,15 +159,16 @@ void set_wind_weights() {
             2.666e-4f * g_wave / wave_pi * std::pow(std::cos((wave.dir_angle(d) - wave.wind_dir) / 2), 4.0f);
 }
 
-// A young sea with the shape of Pierson and Moskowitz (1964).
+// A young sea with the shape of Pierson and Moskowitz (1964), as high with any number of directions.
 void make_wind_sea(frequency_list& list) {
+    constexpr float usual_bin_width = wave_pi / 36;  // of 35 directions
     const float cutoff = std::min(0.33f, 3 * wave.wind_omega / (2 * wave_pi));
     const float step = list.last_step();
     for (frequency_bin& bin : list.bins) {
         const float omega = 2 * wave_pi * bin.frequency;
         const float divisor = std::pow(omega, 5.0f) *
                               std::exp(0.74f * std::min(std::pow(cutoff / bin.frequency, 4.0f), 10.0f)) /
-                              wave.dtheta / step;
+                              usual_bin_width / step;
         for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
             if (std::abs(float(d) * wave.dtheta - wave_pi / 2 - (wave.dtheta + wave.wind_dir) / 2) <
                 wave_pi / 2)
@@ -245,6 +246,7 @@ int bin_of_peak_frequency() {
 void wave_prepare_spectrum(bool from_file) {
     wave.fix_wind_dir();
     const float given_height = wave.hs_in;
+    const bool wind_makes_sea = given_height < 0.05f && wave.wind_speed >= least_wind;
     if (given_height < 1.0e-4f) seed_from_wind();
     frequency_list list;
     report_input(list);
@@ -256,7 +258,7 @@ void wave_prepare_spectrum(bool from_file) {
         regroup(list);
     } else {
         set_wind_weights();
-        if (given_height < 0.05f) make_wind_sea(list);
+        if (wind_makes_sea) make_wind_sea(list);
         regroup(list);
         extend_tails(list);
         list.announce_change("Final total frequency bin =", "Final fixed frequency bin =");
@@ -271,7 +273,8 @@ void wave_prepare_spectrum(bool from_file) {
     wave_say(" ");
     if (from_file) wave_say_lines({"*** Completion of Reading Spectrum ***", " "});
 
-    wave.fp_bin = bin_of_peak_frequency();
+    // A sea that the wind makes has no incident peak by which its steepness could be capped.
+    wave.fp_bin = wind_makes_sea ? 1 : bin_of_peak_frequency();
     wave.wave_tp = 1.0f / wave.spec_fp;
     const float significant_period = wave.wave_tp / 1.05f;
     wave_say("TS(=TP/1.05)", significant_period);
