@@ -130,10 +130,11 @@ void note_late_files() {
 // ---- One pass
 
 // Over a smooth bed a current that runs mainly across the march also opposes waves that are about to plunge
-// or surge: a, the inverse square of their surf similarity but for a factor, is then small.
+// or surge: a, the inverse square of their surf similarity but for a factor, is then small. It judges the
+// waves that enter, and so knows nothing of those that a wind makes.
 void oppose_cross_current() {
-    if (wave.hs_in < 0.001f || wave.imod != lower_left || !wave.asks_for_currents() ||
-        wave.fric_max >= 0.005f)
+    if (wave.hs_in < 0.001f || wave.wind_speed >= least_wind || wave.imod != lower_left ||
+        !wave.asks_for_currents() || wave.fric_max >= 0.005f)
         return;
     for_each_wave_cell([](int i, int j) {
         if (i == wave.ni_c) return;
@@ -164,6 +165,7 @@ void transform_spectrum(wave_files& files, bool from_file) {
     files.bed.apply();
     files.currents.apply();
     files.wind.apply();
+    wave_warn_of_opposing_wind();
     wave_place_mounds();
     wave_flag_varying_columns();
     wave_corner_depths();

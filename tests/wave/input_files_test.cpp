@@ -255,8 +255,7 @@ TEST_F(WaveInput, WhatIsLeftOutIsReported) {
     const std::string console = run();
     for (const auto& [keyword, kind] : files)
         EXPECT_CONTAINS(console, "Could not find the " + std::string(kind) + " file:\n  no_such.file");
-    EXPECT_CONTAINS(console,
-                    "are not read:\n  case.std, line 7: and\n  case.std, line 8 (the last): 1 !irs");
+    EXPECT_CONTAINS(console, "are not read:\n  case.std, line 7: and\n  case.std, line 8 (the last): 1 !irs");
     EXPECT_FALSE(stopped);
 }
 
@@ -315,12 +314,18 @@ TEST_F(WaveInput, CurrentAndWindRecordsGoWithTheSpectra) {
     EXPECT_EQ(values_after(console, "Current Index ="), std::vector({101.0, 102.0, 101.0}));
     EXPECT_EQ(values_after(console, "Wind Index ="), std::vector({101.0, 102.0, 101.0}));
     EXPECT_NEAR(wave.wind_speed, 0.1, 0.003);  // half the mean
+    const std::string repeated = "WARNING: The wind file has fewer records than there are spectra";
+    EXPECT_EQ(count_of(console, repeated), 1);
 
     console = run();  // the counter file makes this the second cycle
     EXPECT_EQ(values_after(console, "Wind Index ="), std::vector({101.0, 102.0, 101.0, 102.0}));
     EXPECT_EQ(values_after(console, "You are in Cycle"), std::vector({2.0, 2.0}));
     options("iprp 0 iwnd 1");
     EXPECT_EQ(count_of(run(), "Wind Index"), 0);
+
+    options("iprp 0");
+    write("wind.dat", vector_records(1));
+    EXPECT_EQ(count_of(run(), repeated), 0);  // a single one serves all
 }
 
 TEST(WaveCycles, LabelInTheNameOfTheSimulationFile) {

@@ -283,6 +283,67 @@ TEST_F(WaveSpectrum, WindMakesASeaWhereThereIsNone) {
                            (std::pow(2 * M_PI * 0.24, 5) * std::exp(0.74 * std::pow(0.33 / 0.24, 4)));
     EXPECT_NEAR(wave.spec2d(5, 18) / (density * dtheta * 0.04), 1.0, 1e-4);
     EXPECT_NEAR(wave.spec2d(6, 18) / wave.spec2d(5, 18), 0.5, 1e-4);
+
+    const float height = prepared_height();
+    options("iprp -1");
+    run();
+    EXPECT_NEAR(prepared_height() / height, 1.0, 0.03);  // with 7 directions
+}
+
+TEST_F(WaveSpectrum, AStrongerWindRaisesHigherWaves) {
+    constexpr int columns = 60;
+    depths(columns, 3, 1000, [](int, int) { return 50; });
+    options("iprp 0");
+    for (const int direction : {0, 180})
+        for (const auto& [frequencies, step] : {std::pair{5, 0.1}, {20, 0.02}, {25, 0.015}}) {
+            const test_sea calm{.height = 0, .frequencies = frequencies, .lowest = 0.05, .step = step};
+            std::string text = calm.header();
+            for (int wind = 5; wind <= 60; wind += 5)
+                text += calm.record("1 " + std::to_string(wind) + " " + std::to_string(direction) + " 0 0");
+            write("case.eng", text);
+            run();
+            const std::vector<double> values = numbers_in(read("case.wav"));
+            const int record = 1 + 3 * 3 * columns, lee = direction == 0 ? 2 * columns - 1 : columns;
+            double before = 0;
+            for (std::size_t at = 4 + lee; at < values.size(); before = values[at], at += record)
+                EXPECT_GT(values[at], before + 0.1) << frequencies << " " << direction << " " << at / record;
+            EXPECT_GT(before, 5);
+        }
+}
+
+TEST_F(WaveSpectrum, ACurrentAcrossAWindSeaLeavesItsHeight) {
+    constexpr int columns = 20;
+    depths(columns, 9, 500, [](int, int) { return 30; });
+    write("current.in",
+          "20 9\n1\n" + field_rows(
+                            columns, 9, [](int, int) { return 0; }, [](int, int) { return 1; }));
+    const test_sea calm{.height = 0, .frequencies = 10, .lowest = 0.05, .step = 0.035};
+    write("case.eng", calm.header() + calm.record("1 20 0 0.1 0"));
+    for (const std::string bed : {"", " ibf 2 bf 0.02"}) {
+        options("iprp 0" + bed);
+        run();
+        const float height = wave.wv_height(columns - 1, 5);
+        options("iprp 0 icur 1" + bed);
+        run();
+        EXPECT_NEAR(wave.wv_height(columns - 1, 5) / height, 1, 0.03) << bed;
+    }
+}
+
+TEST_F(WaveSpectrum, OnePassWarnsOfAStrongWindAgainstIt) {
+    const std::string warning = "WARNING: Strong wind blows against the march", sea = test_sea().header();
+    const auto count = [&](const std::string& line, const std::string& more = "") {
+        write("case.eng", sea + test_sea().record(line) + test_sea().record(line));
+        options("iprp 0 " + more);
+        return count_of(run(), warning);
+    };
+    EXPECT_EQ(count("1 12 180 0.1 0"), 1);  // once in a run
+    EXPECT_EQ(count("1 8 180 0.1 0"), 0);
+    EXPECT_EQ(count("1 12 90 0.1 0"), 0);
+    EXPECT_EQ(count("1 12 180 0.1 0", "iview 1"), 0);
+    write("wind.dat",
+          "6 5\n1\n" + field_rows(
+                           6, 5, [](int i, int) { return i < 6 ? 13 : -12; }, [](int, int) { return 0; }));
+    EXPECT_EQ(count("1 0 0 0.1 0"), 1);
 }
 
 TEST_F(WaveSpectrum, StrongWindAlongTheBoundaryRaisesTheIncidentWaves) {

@@ -1,11 +1,13 @@
 #include "wave/input/field_files.h"
 
 #include <cmath>
+#include <utility>
 
 #include "base/angles.h"
 #include "base/files.h"
 #include "wave/input/reading.h"
 #include "wave/local_files.h"
+#include "wave/pass/spectrum_bins.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
 
@@ -189,8 +191,9 @@ void current_fields::apply() {
         level_side_row(1, 2);
         level_side_row(wave.nj_c, wave.nj_c - 1);
     }
-    // Over a rough bed a current that runs mainly across the march also opposes the waves.
-    if (wave.hs_in >= 0.002f && wave.imod == lower_left && wave.fric_max >= 0.01f)
+    // Without wind, a current over a rough bed that runs mainly across the march also opposes the waves.
+    if (wave.hs_in >= 0.002f && wave.wind_speed < least_wind && wave.imod == lower_left &&
+        wave.fric_max >= 0.01f)
         for_each_wave_cell([&](int i, int j) {
             if (std::abs(v(i, j)) > std::abs(u(i, j))) u(i, j) = -std::abs(v(i, j));
         });
@@ -238,7 +241,12 @@ bool wind_fields::read_record() {
         in_.rewind();
         read_header(in_, false);
         if (!read_index(in_, index)) stop_at_line(in_, "Could not read the index of a wind field");
+        // A single record is meant to serve all spectra.
+        if (std::exchange(records_read_, 0) > 1 && !std::exchange(repetition_told_, true))
+            diag_print_warning("The wind file has fewer records than there are spectra, and begins again: ",
+                               "  File: " + in_.name());
     }
+    ++records_read_;
     wave_say("Wind Index =", index);
     if (read_field(in_, u_, v_) != read_status::ok) stop_at_line(in_, "Could not read the wind field");
     return begun_again;
@@ -276,7 +284,7 @@ void wind_fields::apply() {
     wave.wind_speed = mean_speed_ / 2;
 
     // The fetch of a sea that the wind alone makes begins at the first column.
-    if (wave.hs_in < 0.005f && wave.wind_speed >= 0.1f) {
+    if (wave.hs_in < 0.005f && wave.wind_speed >= least_wind) {
         for (int j = 1; j <= wave.nj_c; ++j) wave.tot_depth(1, j) = -100.0f;
         wave.principal_dir = wave.wind_degrees * radians_per_degree;
     }

@@ -55,6 +55,8 @@ class wind_fields {
 
     text_stream in_;
     int cycles_to_skip_ = 0;
+    int records_read_ = 0;  // since the file's beginning
+    bool repetition_told_ = false;
     array2<float> u_, v_;
     wave_vector strongest_;    // of the record, m/s
     float mean_speed_ = 0.0f;  // m/s

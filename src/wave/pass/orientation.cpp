@@ -9,6 +9,7 @@
 #include "wave/pass/wave_pass.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
 
 namespace kor {
 
@@ -185,6 +186,24 @@ void wave_orient_grid(int corner) {
     fill_total_depth();
     for (float& depth : wave.tot_depth)
         if (depth <= -least_depth) depth = wave_land_depth;
+}
+
+void wave_warn_of_opposing_wind() {
+    constexpr float strong_wind = 10.0f, least_share = 0.1f;  // m/s, and of the water
+    if (wave.wave_pass != only_pass || wave.opposing_wind_told) return;
+    const float uniform = wave.wind_speed * std::cos(wave.wind_degrees * radians_per_degree);
+    int water = 0, opposed = 0;
+    for_each_wave_cell([&](int i, int j, wave_cell) {
+        if (wave.tot_depth(i, j) <= 0.0f) return;
+        ++water;
+        if ((wave.wind_found ? wave.wind_u(i, j) : uniform) <= -strong_wind) ++opposed;
+    });
+    if (float(opposed) <= least_share * float(water)) return;
+    wave.opposing_wind_told = true;
+    const int percent = int(std::lround(100.0f * float(opposed) / float(water)));
+    diag_print_warning("Strong wind blows against the march of the waves, and raises none there: ",
+                       "  Spectrum" + wave_stamp_text(1) + ", " + free_form(percent) + " % of the water",
+                       "  A second pass makes these waves: iview 1, with iprp 0");
 }
 
 void wave_clean_depths() {

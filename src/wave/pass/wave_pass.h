@@ -32,6 +32,7 @@ void wave_limit_height();  // by the deepest water of the column where the waves
 void wave_clean_depths();
 
 // From here on friction, mud, current and wind are in place.
+void wave_warn_of_opposing_wind();  // once in a run
 void wave_place_mounds();  // and finds the first column with a structure
 void wave_flag_varying_columns();
 void wave_corner_depths();
