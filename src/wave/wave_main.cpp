@@ -292,15 +292,15 @@ void wave_set_up() {
     wave_check_point_cells();
     if (!steered) files.levels.open();
     wave_build_depth();
-    wave_read_structures(structures);
-    wave_read_reflection_fields();
-    files.bed.open();
-    if (steered) override_stresses_for_steering();
 
     override_corner_or_passes();
     files.spectra.open_second_sea(files.label);
     override_empty_second_pass(files.spectra);
     files.spectra.open(std::move(spectra), files.label);
+    wave_read_structures(structures);
+    wave_read_reflection_fields();
+    files.bed.open();
+    if (steered) override_stresses_for_steering();
     if (steered) {
         files.spectra.warn_of_repetition(wave_runs_of_steered_run());
         join_flow_clock(files);

@@ -216,12 +216,15 @@ TEST_F(WaveInput, TheSameWaterGivesTheSameWavesWhereverItsLevelIsTold) {
 }
 
 TEST_F(WaveInput, RunUpCellsAreFoundOnTheBeach) {
-    depths(8, 3, 10, [](int i, int) { return 4 - i; });
     options("irunup 1");
-    EXPECT_CONTAINS(run(), "*** Automatic Runup trigger ***");
-    ASSERT_EQ(wave.runup_cells.size(), 9u);  // depths 0, -1 and -2
-    EXPECT_EQ(wave.runup_cells[2].cell, (wave_cell{6, 1}));
-    EXPECT_EQ(wave.runup_cells[2].value, 2.0f);
+    for (const int level : {0, 180, -50}) {
+        depths(8, 3, 10, [=](int i, int) { return 4 - i - level; });
+        spectra(1, " 0 0 0.1 " + std::to_string(level));
+        EXPECT_CONTAINS(run(), "*** Automatic Runup trigger ***");
+        ASSERT_EQ(wave.runup_cells.size(), 9u) << level;  // depths 0, -1 and -2
+        EXPECT_EQ(wave.runup_cells[2].cell, (wave_cell{6, 1}));
+        EXPECT_EQ(wave.runup_cells[2].value, float(2 + level));
+    }
 }
 
 TEST_F(WaveInput, LocalStructureFileGoesFirstUnlessItIsEmpty) {

@@ -1,6 +1,7 @@
 #include "wave/input/spectrum_file.h"
 
 #include <cmath>
+#include <utility>
 
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
@@ -85,8 +86,14 @@ void spectrum_file::restart() {
 
 bool spectrum_file::at_end() { return only_blank_lines_left(in_); }
 
-spectrum_file::outcome spectrum_file::read_record() {
-    if (at_end()) return no_record;
+float spectrum_file::first_water_level() {
+    if (at_end()) return 0.0f;
+    read_first_line();
+    restart();
+    return std::exchange(record_, {}).water_level;
+}
+
+void spectrum_file::read_first_line() {
     spectrum_record& r = record_;
     read_status status;
     if (form_ == plain) {
@@ -101,9 +108,14 @@ spectrum_file::outcome spectrum_file::read_record() {
     if (status == read_status::bad_value || !is_plausible(r))
         stop_at_line(in_, "Could not use the first line of a spectrum");
     r.complete = status == read_status::ok;
+}
 
+spectrum_file::outcome spectrum_file::read_record() {
+    if (at_end()) return no_record;
+    read_first_line();
+    spectrum_record& r = record_;
     r.energy.clear();
-    status = read_numbers(nf * nd, r.energy);
+    const read_status status = read_numbers(nf * nd, r.energy);
     if (status == read_status::bad_value)
         stop_at_line(in_, "Could not read the energies of spectrum " + stamp_text(r.stamp));
     for (const float energy : r.energy)

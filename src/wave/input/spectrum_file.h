@@ -30,7 +30,8 @@ class spectrum_file {
     outcome read(int count, std::vector<spectrum_record>& records);
     bool skip(long long count);  // false when the file has fewer whole records
     bool at_end();
-    void restart();  // at the first record
+    void restart();             // at the first record
+    float first_water_level();  // 0 without a record; leaves the file at its first
     const text_stream& text() const { return in_; }
 
     int nf = 0, nd = 0;
@@ -43,6 +44,7 @@ class spectrum_file {
     void read_sizes();
     void read_header();
     read_status read_numbers(int n, std::vector<float>& values);
+    void read_first_line();  // of a record
     outcome read_record();
 
     text_stream in_;

@@ -97,6 +97,7 @@ void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
     wave.nd_in = file_->nd;
     std::ranges::copy(file_->frequencies, wave.freq_in.begin());
     wave.spec_angle = beside_grid_angle(file_->angle);
+    wave.water_level = file_->first_water_level();
     if (second_) require_bins_of_first(*second_, *file_);
 }
 

@@ -14,7 +14,8 @@ namespace kor {
 class spectrum_input {
   public:
     void open_second_sea(const cycle_label& label);  // when iview asks for it and there is such a file
-    void open(text_stream spec_file, const cycle_label& label);  // sets nf_in, nd_in, freq_in and spec_angle
+    // Sets nf_in, nd_in, freq_in, spec_angle and the water level of the first spectrum.
+    void open(text_stream spec_file, const cycle_label& label);
     void warn_of_repetition(int wave_runs) const;     // when a steered run makes more than they serve
     std::vector<int> skip_for_warm_start(int count);  // returns the time parts of their stamps
 

@@ -77,7 +77,7 @@ void for_each_line(text_stream& in, Take take) {
 
 // On land another level may set a breakwater afloat.
 bool can_stand(const wave_structure& entry) {
-    const float depth = wave.depth_in(entry.cell.i, entry.cell.j);
+    const float depth = wave.depth_in(entry.cell.i, entry.cell.j) + wave.water_level;
     if (entry.type == struc_floating)
         return entry.given >= thinnest_barrier && (entry.given <= depth || depth <= 0.0f);
     return entry.type < struc_porous || has_value(entry);
@@ -91,7 +91,8 @@ const std::string runup_limit = "It has a limit of total wave run-up cells  = 80
 void find_runup_cells() {
     for (int j = 1; j <= wave.nj; ++j)
         for (int i = 1; i <= wave.ni; ++i) {
-            if (wave.depth_in(i, j) <= -3.0f || wave.depth_in(i, j) >= 0.05f) continue;
+            const float depth = wave.depth_in(i, j) + wave.water_level;
+            if (depth <= -3.0f || depth >= 0.05f) continue;
             if (add({.cell = {i, j}, .type = struc_runup, .given = not_given}) < most_runup_cells - 1)
                 continue;
             wave_say_lines({" ", rule, "************ WARNING  WARNING  WARNING ************", rule,
@@ -161,7 +162,7 @@ text_stream wave_open_structures() {
 }
 
 void wave_read_structures(text_stream& in) {
-    const bool has_shore = std::ranges::min(wave.depth_in) < -0.01f;
+    const bool has_shore = std::ranges::min(wave.depth_in) + wave.water_level < -0.01f;
     for_each_line(in, [&](const wave_structure& entry) {
         if (entry.type != struc_runup && can_stand(entry) && add(entry) > most_structures)
             stop_at_line(in, "More than 4000 structure cells of one kind");
