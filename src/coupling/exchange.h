@@ -15,6 +15,14 @@ namespace kor {
 inline constexpr float energy_per_height2 = 0.613125f;
 inline constexpr float shortest_period = 1.0f;  // s
 
+// How much waves of this height count where directions and periods are averaged, over cells or times. A calm
+// has neither, but defaults, and the wave model gives it a height of 0.01 m.
+inline float weight_of_waves(float height) {
+    constexpr float highest_calm = 0.05f;  // m
+    const float ratio = std::clamp(height / highest_calm, 0.03f, 1.0f);
+    return ratio * ratio * ratio * ratio;
+}
+
 // ---- Set-up of a steered run, after steer_alloc and that of the wave model
 
 void steer_init();

@@ -2,16 +2,19 @@
 // method, and from there into the wave model. Cells that the flow has left dry are land for that run.
 #include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/vector_field.h"
+#include "boundary/boundary_faces.h"
 #include "coupling/exchange.h"
 #include "state/flow_state.h"
 #include "state/sed_state.h"
 #include "state/steer_state.h"
 #include "state/wave_forcing.h"
 #include "state/wave_state.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -136,14 +139,35 @@ void find_still_water_depth() {
     if (steer.flow_to_wave_depth == bed_of_flow) take_flow_bed();
 }
 
-// Behind a wall with a dry cell before it, the boundaries' level stands in for the flow's.
-void interpolate_level(float rise) {
-    array2<float>& wse = exchange.wg_wse;
-    wse.fill(gravity * wave_forcing.tide_prev);
-    steer_scal_flow2wave(flow.p, wse, beyond_nearest);
-    for_each_wave_cell([&](int i, int j) {
-        if (wse(i, j) != no_value) wse(i, j) = wse(i, j) * gravinv + rise;
+// The wet cells whose water follows the boundaries' level. That behind a gate or weir has one of its own.
+cell_array<char> cells_under_tide() {
+    cell_array<char> reached(grid.ncells_total);
+    std::vector<int> front;
+    const auto reach = [&](int i) {
+        if (flow.iwet(i) == 0 || reached(i)) return;
+        reached(i) = true;
+        if (i <= grid.ncells) front.push_back(i);
+    };
+    for_each_level_boundary([&](int, const bnd_level& boundary) {
+        for_each_face(boundary, [&](int, int i, int, int) { reach(i); });
     });
+    while (!front.empty()) {
+        const int i = front.back();
+        front.pop_back();
+        for (int k = 1; k <= grid.ncface(i); ++k)
+            if (!struct_is_crest(k, i)) reach(grid.cell2cell(k, i));
+    }
+    return reached;
+}
+
+// The flow's level, risen with that of the boundaries. Behind a wall with a dry cell before it theirs stands
+// in for the flow's.
+void interpolate_level(float rise) {
+    exchange_state& x = exchange;
+    const cell_array<char> under_tide = cells_under_tide();
+    fill_flow_field(x.flow_work1, [&](int i) { return flow.p(i) * gravinv + (under_tide(i) ? rise : 0.0f); });
+    x.wg_wse.fill(wave_forcing.tide_prev + rise);
+    steer_scal_flow2wave(x.flow_work1, x.wg_wse, beyond_nearest);
 }
 
 void find_water_level() {

@@ -101,6 +101,11 @@ void check_wave_input() {
         diag_print_error("Wave datasets cannot be used on a mesh: ", "  " + grid.grid_file,
                          "  They are read from the grid's data file, and a mesh file holds none",
                          "  Steer the wave model instead (card KOR-WAVE_SIM_FILE)");
+    if (roller.calc_roller && steer.steer_run_mode != run_steered) {
+        diag_print_warning("CALC_ROLLER has no effect: ",
+                           "  The roller needs a run that steers the wave model (card KOR-WAVE_SIM_FILE)");
+        roller.calc_roller = false;
+    }
 }
 
 void steer_alloc() {

@@ -24,28 +24,53 @@ namespace {
                      "  Time step: " + free_form(steer.wave_run_count), "  " + reason);
 }
 
-// The seconds in the unit of a dataset's times. One that is longer than the grid belongs to another grid.
-double check_dataset(const std::string& path) {
+struct wave_dataset {
+    explicit wave_dataset(const std::string& path) {
+        zelb_open_file(grid.grid_file, zelb_read_only, file, status);
+        zelb_open_group(file, path, group, status);
+    }
+    // In the unit of its times. Any that is not known counts as seconds.
+    double seconds_per_unit() {
+        std::string unit;
+        zelb_get_dataset_time_units(group, unit, status);
+        return unit == "Hours" ? 3600.0 : unit == "Minutes" ? 60.0 : unit == "Days" ? 86400.0 : 1.0;
+    }
     zl_file file;
-    zl_group dataset;
+    zl_group group;
     zl_id status = 0;
+};
+
+// One that is longer than the grid belongs to another grid.
+void check_length(const std::string& path, wave_dataset& dataset) {
     int count = 0;
-    std::string unit;
-    zelb_open_file(grid.grid_file, zelb_read_only, file, status);
-    zelb_open_group(file, path, dataset, status);
-    zelb_get_dataset_num_values(dataset, count, status);
+    zelb_get_dataset_num_values(dataset.group, count, dataset.status);
     if (count > grid.ncells_file)
         stop_reading(path, "It has " + free_form(count) + " values for the grid's " +
                                free_form(grid.ncells_file) + " cells");
-    zelb_get_dataset_time_units(dataset, unit, status);
-    return unit == "Hours" ? 3600.0 : unit == "Minutes" ? 60.0 : unit == "Days" ? 86400.0 : 1.0;
 }
 
-// Where a dataset has no data, there are no waves.
+// Hours that are taken for seconds leave the last record in force from the first step on.
+void warn_of_early_end() {
+    wave_dataset heights(steer.wave_height_path);
+    int count = 0;
+    zelb_get_dataset_num_times(heights.group, count, heights.status);
+    std::vector<double> times(std::max(count, 0));
+    zelb_read_dataset_times(heights.group, count, times, heights.status);
+    if (heights.status < 0 || times.empty() || heights.seconds_per_unit() > 1.0) return;
+    const double end = times.back();
+    if (end <= 0.0 || 60.0 * end > timing.time_end) return;
+    diag_print_warning(
+        "The wave datasets end long before the run: ",
+        "  After " + free_form(float(end)) + " s; from then on the last waves hold",
+        "  If their times are no seconds, give them the attribute TimeUnits: Hours, Minutes or Days");
+}
+
+// Where a dataset has no data, there are no waves. Other programs have marks of their own, such as -9999.
 void clear_missing(const std::string& path, cell_array<float>& values) {
+    constexpr float highest_mark = -900.0f;
     for (float& value : values) {
         if (!std::isfinite(value)) stop_reading(path, "It holds values that are not numbers");
-        if (value == no_value) value = 0.0f;
+        if (value < highest_mark) value = 0.0f;
     }
 }
 
@@ -54,9 +79,10 @@ template <class... Components>
 double accept(const std::string& path, dset_status status, float time, Components&... components) {
     if (status != dset_ok)
         stop_reading(path, "The step is missing, or has fewer values than the grid has cells");
-    const double seconds_per_unit = check_dataset(path);
+    wave_dataset dataset(path);
+    check_length(path, dataset);
     (clear_missing(path, components), ...);
-    return time * seconds_per_unit;
+    return time * dataset.seconds_per_unit();
 }
 
 void read_scalar(const std::string& path, cell_array<float>& values) {
@@ -74,7 +100,7 @@ void prepare(interpolated_waves& waves, const cell_array<float>& degrees) {
         const float direction = (degrees(i) - grid.grid_angle) * radians_per_degree;
         waves.wunitx(i) = std::cos(direction);
         waves.wunity(i) = std::sin(direction);
-        waves.wdiss(i) *= -flow.water_density;
+        waves.wdiss(i) = flow.water_density * std::abs(waves.wdiss(i));  // models differ in its sign
         if (waves.wdiss(i) > threshold) waves.wbreak(i) = 1.0f;
     }
     for (int pass = 1; pass <= steer.wave_breaking_smooth_iter; ++pass) {
@@ -142,6 +168,7 @@ void read_first_wave_records() {
 
     ++steer.wave_run_count;
     read_scalar(steer.wave_height_path, w.prev.Whgt);
+    warn_of_early_end();
     w.wtime_prev = w.wtime_next = read_rest_of_record(w.prev);
     if (!read_next_heights()) {
         w.next = w.prev;

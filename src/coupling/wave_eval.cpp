@@ -20,9 +20,12 @@ namespace kor {
 
 namespace {
 
+// In a step the clock has moved on, but the flow has not yet.
+double time_of_flow() { return timing.time_sec_dp - (timing.ntime > 0 ? timing.dt_dp : 0.0); }
+
 // The flow's state, with the tide of the later wave time, goes to the wave model.
 void hand_over_flow() {
-    wave_forcing.tide_prev = bound_wse_at_time(timing.time_sec_dp);
+    wave_forcing.tide_prev = bound_wse_at_time(time_of_flow());
     wave_forcing.tide_next = bound_wse_at_time(wave_forcing.wtime_next);
     setwave();
 }
@@ -75,6 +78,13 @@ float later_share() {
     return steer.temporal_wave_interp ? float((t - earlier) / (later - earlier)) : 0.0f;
 }
 
+// The same for what is averaged by the waves' weights
+float weighted_later_share(int i, float share) {
+    const float earlier = (1.0f - share) * weight_of_waves(wave_forcing.prev.Whgt(i));
+    const float later = share * weight_of_waves(wave_forcing.next.Whgt(i));
+    return later / (earlier + later);
+}
+
 void interpolate_in_time() {
     wave_forcing_state& w = wave_forcing;
     const float share = later_share();
@@ -89,6 +99,10 @@ void interpolate_in_time() {
         }
 #pragma omp for schedule(static)
         for (int i = 1; i <= grid.ncells_total; ++i) {
+            const float later = weighted_later_share(i, share);
+            for (auto field :
+                 {&interpolated_waves::Wper, &interpolated_waves::wunitx, &interpolated_waves::wunity})
+                (w.*field)(i) = (1.0f - later) * (w.prev.*field)(i) + later * (w.next.*field)(i);
             const float length =
                 std::max(std::sqrt(w.wunitx(i) * w.wunitx(i) + w.wunity(i) * w.wunity(i)), 1e-5f);
             w.wunitx(i) /= length;

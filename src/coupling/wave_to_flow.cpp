@@ -54,7 +54,6 @@ void smooth_results() {
     smooth_wavegrid_scal(x.wg_break, steer.wave_breaking_smooth_iter, smooth_wet_cells);
     smooth_wavegrid_scal(x.wg_diss, steer.wave_dissipation_smooth_iter, smooth_wet_cells);
     smooth_wavegrid_vec(x.wg_strx, x.wg_stry, steer.wave_stress_smooth_iter);
-    smooth_wavegrid_scal(x.wg_per, steer.wave_period_smooth_iter, smooth_wet_cells);
 }
 
 void confine_forcing_to_breakers() {
@@ -81,23 +80,49 @@ void share_force_by_depth(interpolated_waves& waves) {
     }
 }
 
+// Smoothed on the way. The weights also keep the period where the waves fade out beyond the wave grid.
+void carry_periods(cell_array<float>& periods) {
+    const exchange_state& x = exchange;
+    array2<float> weight(x.WNI, x.WNJ), weighted(x.WNI, x.WNJ);
+    for_each_wave_cell([&](int i, int j) {
+        weight(i, j) = weight_of_waves(x.wg_hgt(i, j));
+        weighted(i, j) = weight(i, j) * x.wg_per(i, j);
+    });
+    for (auto* field : {&weight, &weighted})
+        smooth_wavegrid_scal(*field, steer.wave_period_smooth_iter, smooth_wet_cells);
+    cell_array<float> sum(grid.ncells_total);
+    steer_scal_wave2flow(weight, sum);
+    steer_scal_wave2flow(weighted, periods);
+    for (int i = 1; i <= grid.ncells_total; ++i)
+        periods(i) = sum(i) > 0.0f ? std::max(periods(i) / sum(i), shortest_period) : shortest_period;
+}
+
+void carry_directions(cell_array<float>& towards_x, cell_array<float>& towards_y) {
+    array2<float> x = exchange.wg_unitx, y = exchange.wg_unity;
+    for_each_wave_cell([&](int i, int j) {
+        const float weight = weight_of_waves(exchange.wg_hgt(i, j));
+        x(i, j) *= weight;
+        y(i, j) *= weight;
+    });
+    steer_vec_wave2flow(x, y, towards_x, towards_y);
+    turn_to_flow_axes(towards_x, towards_y);
+}
+
 void carry_to_flow_grid(interpolated_waves& waves) {
     const exchange_state& x = exchange;
     steer_vec_wave2flow(x.wg_strx, x.wg_stry, waves.wavestrx, waves.wavestry);
     share_force_by_depth(waves);
-    steer_vec_wave2flow(x.wg_unitx, x.wg_unity, waves.wunitx, waves.wunity);
+    turn_to_flow_axes(waves.wavestrx, waves.wavestry);
+    carry_directions(waves.wunitx, waves.wunity);
+    carry_periods(waves.Wper);
     steer_scal_wave2flow(x.wg_hgt, waves.Whgt);
-    steer_scal_wave2flow(x.wg_per, waves.Wper);
     steer_scal_wave2flow(x.wg_break, waves.wbreak);
     steer_scal_wave2flow(x.wg_diss, waves.wdiss);
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
         waves.Whgt(i) = std::max(waves.Whgt(i), 0.0f);
         waves.wbreak(i) = std::max(waves.wbreak(i), 0.0f);
-        waves.Wper(i) = std::max(waves.Wper(i), shortest_period);
     }
-    turn_to_flow_axes(waves.wavestrx, waves.wavestry);
-    turn_to_flow_axes(waves.wunitx, waves.wunity);
 }
 
 }  // namespace

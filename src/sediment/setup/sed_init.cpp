@@ -124,8 +124,13 @@ void settle_iterations() {
 }
 
 void wave_transport_init() {
-    if (steer.steer_run_mode <= run_flow) sed.wave_sed_trans = false;
     if (!sed.wave_sed_trans) return;
+    if (steer.steer_run_mode <= run_flow || sed.sed_formula != formula_lund) {
+        diag_print_warning("WAVE_INDUCED_SED_TRANS has no effect: ",
+                           "  It needs waves and TRANSPORT_FORMULA LUND-TEKA");
+        sed.wave_sed_trans = false;
+        return;
+    }
     sed.qs_onshore_scale = sed.roller_scale * sed.suspload_scale * sed.onshore_scale;
     sed.qb_onshore_scale = sed.wave_asym_scale * sed.onshore_scale * sed.bedload_scale;
     sed.qs_offshore_scale = sed.suspload_scale * sed.offshore_scale * sed.undertow_scale;
