@@ -91,6 +91,24 @@ void set_spacings(const array1<float>& centres, const array1<float>& widths, arr
     }
 }
 
+float median(std::vector<float> values) {
+    const auto middle = values.begin() + std::ptrdiff_t(values.size() / 2);
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+// By how much each wet flow cell lies deeper than the depth file there, m
+std::vector<float> bed_differences() {
+    const exchange_state& x = exchange;
+    cell_array<float> depth(grid.ncells_total);
+    steer_scal_wave2flow(x.wg_depth_start, depth);
+    std::vector<float> differences;
+    for (int c = 1; c <= grid.ncells; ++c)
+        if (x.w2f_idx(1, c) > 0 && flow.iwet(c) == 1 && depth(c) > flow.drying_depth)
+            differences.push_back(-grid.zb(c) - depth(c));
+    return differences;
+}
+
 }  // namespace
 
 void check_wave_input() {
@@ -152,6 +170,20 @@ void check_wave_grid_place() {
                        "  Origin: " + fixed(x.wave_x0, 12, 2) + " " + fixed(x.wave_y0, 12, 2) + " m",
                        "  Angle:  " + fixed(x.wave_angle, 12, 2) + " deg",
                        "  Check the first line of " + steer.wave_dir + steer.wave_sim_file);
+}
+
+// Two datums shift all cells alike. Relief that the two grids resolve differently scatters more than that.
+void check_wave_grid_datum() {
+    constexpr float negligible = 0.1f;  // m
+    std::vector<float> differences = bed_differences();
+    if (differences.empty()) return;
+    const float shift = median(differences);
+    for (float& difference : differences) difference = std::abs(difference - shift);
+    if (std::abs(shift) < std::max(negligible, median(differences))) return;
+    diag_print_warning("The flow grid and the wave model's depth file do not agree: ",
+                       "  The flow grid lies " + fixed(std::abs(shift), 5, 2) + " m " +
+                           (shift > 0.0f ? "deeper" : "higher") + " (median of its wet cells)",
+                       "  Both must count their depths from the same level");
 }
 
 void roller_grid_init() {

@@ -39,6 +39,7 @@ void first_steered_run() {
     intpcoef_flow2wave();
     intpcoef_wave2flow();
     check_wave_grid_place();
+    check_wave_grid_datum();
     roller_grid_init();
     steer_dealloc();
     w.wtime_prev = w.wtime_next = wave.spectra_skipped * double(steer.steering_interval);
