@@ -287,6 +287,31 @@ TEST_P(TurnedGrids, WavesArriveAlikeFromEveryCorner) {
     EXPECT_GT(std::min(breaking, calm), 50);
 }
 
+// A calm's period and direction are defaults: 1 s and, here, the opposite way.
+TEST_P(TurnedGrids, BesideACalmASwellKeepsItsPeriodAndDirection) {
+    couple_turned(40, 36, 20.0, -180.0);
+    steer.wave_period_smooth_iter = 4;
+    for (int j = 1; j <= wave.nj; ++j) {
+        for (int i = 1; i <= wave.ni; ++i) {
+            const bool calm = i > 20;
+            wave.wv_height(i, j) = calm ? 0.01f : 1.0f;
+            wave.wv_period(i, j) = calm ? 1.0f : 12.5f;
+            wave.wv_dir(i, j) = calm ? 180.0f : 0.0f;
+        }
+    }
+    getwave();
+    const interpolated_waves& waves = wave_forcing.next;
+    const double direction = (place.angle + 30.0 - flow_angle()) * degree;
+    int between = 0;
+    for (int c = 1; c <= grid.ncells; ++c) {
+        if (waves.Whgt(c) < 0.1f) continue;
+        between += waves.Whgt(c) < 0.9f;
+        ASSERT_NEAR(waves.Wper(c), 12.5f, 0.1f) << c;
+        ASSERT_NEAR(std::atan2(waves.wunity(c), waves.wunitx(c)), direction, 1e-3) << c;
+    }
+    EXPECT_GT(between, 5);
+}
+
 // ---- A hole of one cell in the flow grid, under finer wave cells
 
 struct AroundAHole : testing::Test, two_grids {};
@@ -318,8 +343,14 @@ TEST_F(AroundAHole, EverySideKeepsItsOwnWater) {
 
 struct EqualGrids : testing::Test, two_grids {};
 
+// The sea in the west, and behind the dry third column a basin.
 TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
     couple_equal_grids(4, 3);
+    bnd.wse.resize(1);
+    bnd.wse[0].ncells = 1;
+    bnd.wse[0].cells.alloc(1, 1);
+    bnd.wse[0].faces.alloc(1, 4);
+    flow.iwet(3) = flow.iwet(7) = flow.iwet(11) = 0;
     flow.p.fill(0.3f * gravity);
     flow.u.fill(0.5f);
     wave_forcing.tide_prev = 0.25f;
@@ -330,8 +361,10 @@ TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
         steer.flow_to_wave_vel = method % 2;
         setwave();
         EXPECT_NEAR(wave.level_base(2, 2), expected[method], 1e-6f) << method;
+        EXPECT_NEAR(wave.level_base(4, 2), method == 3 ? 0.3f : expected[method], 1e-6f) << method;
         EXPECT_EQ(wave.curr_u_base(2, 2), method % 2 == 1 ? 0.5f : 0.0f);
     }
+    bnd.wse.clear();
 }
 
 TEST_F(EqualGrids, TheBedMovesOnlyWhereItMayDifferFromTheGrid) {

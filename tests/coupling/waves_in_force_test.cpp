@@ -1,4 +1,7 @@
 // The waves that a flow step sees: read from datasets, interpolated in time, ramped and fitted to the depth.
+#include <iostream>
+#include <sstream>
+
 #include "datafile/zelb.h"
 #include "support/fatal_message.h"
 #include "two_grids.h"
@@ -23,7 +26,8 @@ struct WavesInForce : testing::Test, two_grids {
     // Records 0, 1, .. at these times, whose height, period and forcing grow with their number and whose
     // direction turns by 40 degrees from one to the next. Waves break in every cell but the first, and the
     // last has no data.
-    void write_records(const std::vector<double>& times, const std::string& unit, int cells = 12) const {
+    void write_records(const std::vector<double>& times, const std::string& unit, int cells = 12,
+                       float dissipation = -0.001f, float no_data = -999.0f) const {
         std::filesystem::remove(grid.grid_file);
         zl_file file;
         ASSERT_GE(zlCreateFile(grid.grid_file, file.out(), true), 0);
@@ -34,7 +38,7 @@ struct WavesInForce : testing::Test, two_grids {
             for (std::size_t n = 0; n < times.size(); ++n) {
                 std::vector<float> values(std::size_t(components * cells), first + growth * float(n));
                 if (name == "Dissipation") values[0] = 0.0f;
-                std::fill(values.end() - components, values.end(), -999.0f);
+                std::fill(values.end() - components, values.end(), no_data);
                 ASSERT_GE(components == 1 ? zlWriteScalarTimestep(dataset, times[n], cells, values.data())
                                           : zlWriteVectorTimestep(dataset, times[n], cells, 2, values.data()),
                           0);
@@ -43,7 +47,7 @@ struct WavesInForce : testing::Test, two_grids {
         write("Height", 1, 1.0f, 0.5f);
         write("Period", 1, 6.0f, 1.0f);
         write("Direction", 1, 40.0f, 40.0f);
-        write("Dissipation", 1, -0.001f, 0.0f);
+        write("Dissipation", 1, dissipation, 0.0f);
         write("Forcing", 2, 0.01f, 0.01f);
     }
 
@@ -87,6 +91,58 @@ TEST_F(WavesInForce, FollowTheRecordsInAnyUnitOfTime) {
     steer.temporal_wave_interp = false;
     EXPECT_EQ(height_at(1.9), 1.5f);
     EXPECT_EQ(height_at(2.0), 2.0f);
+}
+
+TEST_F(WavesInForce, DissipationHasEitherSignAndMissingDataAnyMark) {
+    write_records({0.0}, "Hours", 12, 0.001f, -9999.0f);
+    start_at(0.0);
+    height_at(0.5);
+    EXPECT_FLOAT_EQ(w.wdiss(2), 0.001f * flow.water_density);
+    EXPECT_FLOAT_EQ(w.wavestry(2), 0.01f);
+    EXPECT_EQ(w.wavestry(12) + w.Whgt(12) + w.wdiss(12), 0.0f);
+}
+
+TEST_F(WavesInForce, HoursThatCountAsSecondsAreReported) {
+    timing.time_end = 86400.0;
+    const struct {
+        const char* unit;
+        std::vector<double> times;
+        bool warns;
+    } cases[] = {{"None", {0.0, 12.0, 24.0}, true},
+                 {"Hours", {0.0, 12.0, 24.0}, false},
+                 {"None", {0.0, 43200.0, 86400.0}, false},
+                 {"None", {0.0}, false}};
+    for (const auto& c : cases) {
+        write_records(c.times, c.unit);
+        std::ostringstream console;
+        std::streambuf* const silence = std::cout.rdbuf(console.rdbuf());
+        start_at(0.0);
+        std::cout.rdbuf(silence);
+        EXPECT_EQ(console.str().find("end long before the run") != std::string::npos, c.warns)
+            << console.str();
+    }
+}
+
+// Its defaults are a period of 1 s and, here, the opposite direction.
+TEST_F(WavesInForce, ADyingSwellKeepsItsDirectionAndPeriod) {
+    write_records({0.0, 1.0}, "Hours");
+    start_at(0.0);
+    for (const bool calm_first : {true, false}) {
+        interpolated_waves &calm = calm_first ? w.prev : w.next, &swell = calm_first ? w.next : w.prev;
+        swell.Whgt.fill(1.0f);
+        swell.Wper.fill(12.5f);
+        swell.wunitx.fill(0.6f);
+        swell.wunity.fill(0.8f);
+        calm.Whgt.fill(0.01f);
+        calm.Wper.fill(1.0f);
+        calm.wunitx.fill(-0.6f);
+        calm.wunity.fill(-0.8f);
+        for (const double hours : {0.1, 0.5, 0.9}) {
+            EXPECT_NEAR(height_at(hours), 0.01 + 0.99 * (calm_first ? hours : 1.0 - hours), 1e-5);
+            EXPECT_NEAR(w.Wper(2), 12.5f, 0.2f) << hours;
+            EXPECT_NEAR(w.wunitx(2), 0.6f, 1e-5f) << hours;
+        }
+    }
 }
 
 TEST_F(WavesInForce, ALateStartFindsItsRecords) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "datafile/dataset_primitives.h"
 #include "datafile/object_primitives.h"
 #include "datafile/strided_copies.h"
@@ -151,17 +153,37 @@ TEST_F(primitives, texts_are_of_fixed_length) {
     EXPECT_EQ(text, "text");
     EXPECT_EQ(zlpReadStringDset(file, "many", text), zl_wrong_selection);
 
-    const hid_t scalar = H5Screate(H5S_SCALAR), type = H5Tcopy(H5T_C_S1);
-    H5Tset_size(type, 4);
-    H5Tset_strpad(type, H5T_STR_NULLPAD);
-    const h5_attribute attribute(H5Acreate2(file, "full", type, scalar, H5P_DEFAULT, H5P_DEFAULT));
-    H5Awrite(attribute, type, "slot");
-    H5Tclose(type);
-    H5Sclose(scalar);
-    EXPECT_GE(zlpReadStringAttribute(file, "full", text), 0);
-    EXPECT_EQ(text, "slot");
+    EXPECT_GE(zlpWriteStringAttribute(file, "word", "slot"), 0);
     std::vector<std::string> texts;
-    EXPECT_EQ(zlpReadStringAttribute(file, "full", 2, texts), zl_wrong_selection);
+    EXPECT_EQ(zlpReadStringAttribute(file, "word", 2, texts), zl_wrong_selection);
+}
+
+// Python writes a plain text as one of any length in UTF-8, and a number without an extent.
+TEST_F(primitives, attributes_of_other_programs_are_read_in_any_form) {
+    const h5_space scalar(H5Screate(H5S_SCALAR));
+    const char* const word = "Größe";
+    for (const std::size_t size : {std::strlen(word), H5T_VARIABLE}) {
+        for (const H5T_cset_t letters : {H5T_CSET_ASCII, H5T_CSET_UTF8}) {
+            const h5_type type(H5Tcopy(H5T_C_S1));
+            H5Tset_size(type, size);
+            H5Tset_cset(type, letters);
+            H5Tset_strpad(type, H5T_STR_NULLPAD);
+            const std::string name = std::to_string(size) + (letters == H5T_CSET_UTF8 ? "u" : "a");
+            const h5_attribute attribute(
+                H5Acreate2(file, name.c_str(), type, scalar, H5P_DEFAULT, H5P_DEFAULT));
+            ASSERT_GE(H5Awrite(attribute, type, size == H5T_VARIABLE ? (const void*)&word : word), 0);
+            std::string text;
+            EXPECT_GE(zlpReadStringAttribute(file, name, text), 0) << name;
+            EXPECT_EQ(text, word) << name;
+        }
+    }
+    const double day = 2.5;
+    const h5_attribute attribute(
+        H5Acreate2(file, "day", H5T_NATIVE_DOUBLE, scalar, H5P_DEFAULT, H5P_DEFAULT));
+    H5Awrite(attribute, H5T_NATIVE_DOUBLE, &day);
+    double found = 0.0;
+    EXPECT_GE(zlpReadDoubleAttribute(file, "day", 1, &found), 0);
+    EXPECT_EQ(found, day);
 }
 
 TEST_F(primitives, only_int_attributes_are_written_again) {

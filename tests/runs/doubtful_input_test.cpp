@@ -166,6 +166,18 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
     }
 }
 
+TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {
+    const std::string sand =
+        "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nCONSTANT_WAVE_HEIGHT 1\nCONSTANT_WAVE_PERIOD "
+        "6\n";
+    EXPECT_EQ(count(log_of("CALC_ROLLER ON\n"), "WARNING: CALC_ROLLER has no effect"), 1);
+    for (const bool lund : {true, false}) {
+        const std::string log = log_of(sand + "WAVE_INDUCED_SED_TRANS ON\nTRANSPORT_FORMULA " +
+                                       (lund ? "LUND-TEKA\n" : "SOULSBY\n"));
+        EXPECT_EQ(count(log, "WARNING: WAVE_INDUCED_SED_TRANS has no effect"), lund ? 0 : 1) << log;
+    }
+}
+
 TEST_F(DoubtfulInput, AnInflowRateIsReportedAsTheLoadThatItBrings) {
     const std::string sand =
         "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nSEDIMENT_DENSITY "

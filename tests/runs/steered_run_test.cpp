@@ -405,6 +405,27 @@ TEST(SteeredRuns, AFlatThatFallsDryShieldsTheWaterBehindIt) {
     EXPECT_NEAR(levels.at(6 * 90), -0.8, 0.02);
 }
 
+// In steps of 10 minutes, in which the tide moves by up to 0.14 m
+TEST(SteeredRuns, TheSeaHasTheTideOfTheWavesTimeAndABasinItsOwnLevel) {
+    const beach polder{
+        .across = 12,
+        .along = 3,
+        .depth = [](double y) { return y < 60.0 ? 5.0 : 1.5; },
+        .heights = {0.3},
+        .sea =
+            "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 60 0.8 0\nHARMONIC_END"};
+    polder.folder.write("weir.bid", "1 string\n3 cells\n19\n20\n21\n");
+    polder.run(
+        "WEIR_BEGIN\nCELLSTRING weir.bid 1\nORIENTATION SOUTH\nCREST_ELEVATION 3\nWEIR_END\n"
+        "WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 0.5\n" +
+        schedule(3, 600, 0.5));
+    const values levels = plain_file_values(polder.folder.file("waves.h5"), "Dataset/Water_Level/Values");
+    for (int run = 3; run <= 6; ++run) {  // behind the ramp
+        EXPECT_NEAR(levels.at(36 * run), 0.8 * std::cos(30.0 * degree * run), 0.01) << run;
+        EXPECT_NEAR(levels.at(36 * run + 11), 0.0, 0.01) << run;
+    }
+}
+
 TEST(SteeredRuns, ARepeatedStepRepeatsNoWaveRun) {
     const beach plane{.direction = 20.0};
     const std::string cards = steering + open_sides + "ROLLER ON\n";
@@ -436,6 +457,16 @@ TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
     EXPECT_EQ(result.status, 0);
     for (const char* text : {"WARNING: The wave grid covers no cell", "30.00         0.00 m", "90.00 deg"})
         EXPECT_TRUE(contains(result.console, text)) << result.console;
+}
+
+TEST(SteeredRuns, AFlowGridWithAnotherDatumThanTheDepthFileGetsAWarning) {
+    const beach plane{.across = 12, .along = 3, .depth = [](double y) { return 3.0 - y / 50.0; }};
+    plane.write(steering + schedule(0.1, 120, 0.1));
+    write_cartesian_grid(plane.folder.file("case_grid.h5"), 3, 12,
+                         {.depth = [&](double, double y) { return plane.depth(y) + 0.3; }, .uniform = true});
+    const program_run result = run_kor(plane.folder, "case.korcards");
+    EXPECT_EQ(result.status, 0);
+    EXPECT_TRUE(contains(result.console, "The flow grid lies  0.30 m deeper")) << result.console;
 }
 
 TEST(SteeredRuns, SurviveDamagedInput) {
