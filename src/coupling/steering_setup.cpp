@@ -104,8 +104,7 @@ std::vector<float> bed_differences() {
     steer_scal_wave2flow(x.wg_depth_start, depth);
     std::vector<float> differences;
     for (int c = 1; c <= grid.ncells; ++c)
-        if (x.w2f_idx(1, c) > 0 && flow.iwet(c) == 1 && depth(c) > flow.drying_depth)
-            differences.push_back(-grid.zb(c) - depth(c));
+        if (x.w2f_idx(1, c) > 0 && flow.iwet(c) == 1) differences.push_back(-grid.zb(c) - depth(c));
     return differences;
 }
 
