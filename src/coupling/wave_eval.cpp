@@ -79,7 +79,7 @@ float later_share() {
     return steer.temporal_wave_interp ? float((t - earlier) / (later - earlier)) : 0.0f;
 }
 
-// The same for what is averaged by the waves' weights
+// The same for periods and directions, which take this in place of the linear mean
 float weighted_later_share(int i, float share) {
     const float earlier = (1.0f - share) * weight_of_waves(wave_forcing.prev.Whgt(i));
     const float later = share * weight_of_waves(wave_forcing.next.Whgt(i));
