@@ -71,13 +71,26 @@ force_component along_y() {
 
 grid_vector pressure_force(int i) { return {pressure_force(i, along_x()), pressure_force(i, along_y())}; }
 
-// From cell `from` to cell `to` on the string, by way of the face of the latter: a boundary along an axis
-// feels only the force along it.
-float setup_between(int from, int to, int face, const std::optional<grid_vector>& up) {
-    grid_vector way = {grid.xrel(to) - grid.xrel(from), grid.yrel(to) - grid.yrel(from)};
-    if (std::abs(grid.fny(face, to)) >= 0.999f) way.y = 0.0f;
-    if (std::abs(grid.fnx(face, to)) >= 0.999f) way.x = 0.0f;
-    return setup_over(way, from, to, up);
+// The part of waves and wind that tilts a line: all of it between walls, none out at sea.
+std::optional<grid_vector> tilting_direction(const bnd_level_line& line) {
+    return line.at_sea ? grid_vector{} : up_the_open_beach(line);
+}
+
+// From the level behind one face of the line to that behind the next.
+float rise_between(const bnd_level_line& line, int from, int to, const std::optional<grid_vector>& up) {
+    const auto dummy = [&](int j) { return grid.cell2cell(line.faces(j), line.cells(j)); };
+    const int a = dummy(from), b = dummy(to);
+    return setup_over({grid.xrel(b) - grid.xrel(a), grid.yrel(b) - grid.yrel(a)}, line.cells(from),
+                      line.cells(to), up);
+}
+
+void find_rise(bnd_level_line& line) {
+    const int middle = middle_cell(line);
+    const std::optional<grid_vector> up = tilting_direction(line);
+    line.rise(middle) = 0.0f;
+    for (int j = middle + 1; j <= line.ncells; ++j)
+        line.rise(j) = line.rise(j - 1) + rise_between(line, j - 1, j, up);
+    for (int j = middle - 1; j >= 1; --j) line.rise(j) = line.rise(j + 1) + rise_between(line, j + 1, j, up);
 }
 
 }  // namespace
@@ -87,33 +100,29 @@ grid_vector bound_drive(int i) { return {drive(i, along_x()), drive(i, along_y()
 float bound_force_x(int i) { return drive(i, along_x()) + pressure_force(i, along_x()); }
 float bound_force_y(int i) { return drive(i, along_y()) + pressure_force(i, along_y()); }
 
-// Wind on the film of a dry cell would make a slope of metres, so the level goes on past land as it is.
+// Wind on the film of a dry cell would make a slope of metres, so the level goes on past land as it is. The
+// pressure's slope is that of the air, whatever the depth.
 float setup_over(const grid_vector& way, int a, int b, const std::optional<grid_vector>& up) {
     if (flow.iwet(a) == 0 || flow.iwet(b) == 0) return 0.0f;
-    const grid_vector drive = bound_drive(a) + bound_drive(b);
-    const grid_vector tilting = (up ? drive.dot(*up) * *up : drive) + pressure_force(a) + pressure_force(b);
-    return tilting.dot(way) / (flow.h(a) + flow.h(b)) * gravinv;
+    const float ha = flow.h(a), hb = flow.h(b);
+    const grid_vector drive = bound_drive(a) + bound_drive(b), tilting = up ? drive.dot(*up) * *up : drive;
+    const grid_vector pressure = 1.0f / ha * pressure_force(a) + 1.0f / hb * pressure_force(b);
+    return (tilting.dot(way) / (ha + hb) + 0.5f * pressure.dot(way)) * gravinv;
 }
 
 float bound_setup_dx(int c1, int c2) { return setup_over({grid.xrel(c1) - grid.xrel(c2), 0.0f}, c1, c2, {}); }
 float bound_setup_dy(int c1, int c2) { return setup_over({0.0f, grid.yrel(c1) - grid.yrel(c2)}, c1, c2, {}); }
 
-void bound_wse_setup(const bnd_string& boundary, const array1<float>& wse, array1<float>& wse_corr) {
-    const auto& cells = boundary.cells;
-    const auto& faces = boundary.faces;
-    const int middle = middle_cell(boundary);
-    const std::optional<grid_vector> up = up_the_open_beach(boundary);
-    wse_corr(middle) = 0.0f;
-    for (int j = middle + 1; j <= boundary.ncells; ++j)
-        wse_corr(j) = wse_corr(j - 1) + setup_between(cells(j - 1), cells(j), faces(j), up);
-    for (int j = middle - 1; j >= 1; --j)
-        wse_corr(j) = wse_corr(j + 1) + setup_between(cells(j + 1), cells(j), faces(j), up);
-    for (int j = 1; j <= boundary.ncells; ++j) wse_corr(j) += wse(j);
+void bound_wse_setup(bnd_level& boundary) {
+    bnd_level_line& line = bnd.lines[boundary.line - 1];
+    find_rise(line);
+    for (int j = 1; j <= boundary.ncells; ++j)
+        boundary.wse_corr(j) = boundary.wse_now(j) + line.rise(boundary.line_place(j));
 }
 
 const array1<float>& imposed_level(bnd_level& boundary) {
     if (!boundary.fcorr) return boundary.wse_now;
-    bound_wse_setup(boundary, boundary.wse_now, boundary.wse_corr);
+    bound_wse_setup(boundary);
     return boundary.wse_corr;
 }
 

@@ -49,8 +49,8 @@ float setup_over(const grid_vector& way, int a, int b, const std::optional<grid_
 float bound_setup_dx(int c1, int c2);
 float bound_setup_dy(int c1, int c2);
 
-// Adds this set-up to the levels of a boundary; it is zero at the middle cell.
-void bound_wse_setup(const bnd_string& boundary, const array1<float>& wse, array1<float>& wse_corr);
+// Adds this set-up to the levels of a boundary; it is zero at the middle of its line.
+void bound_wse_setup(bnd_level& boundary);
 
 // The level that a boundary imposes: corrected where the boundary asks for it.
 const array1<float>& imposed_level(bnd_level& boundary);
@@ -68,6 +68,9 @@ std::optional<grid_vector> up_the_open_beach(const bnd_string& boundary);
 
 // The velocity of cell i as its dummy cell g has it when the same discharge flows there; 0 for a dry cell.
 float carried_out(const cell_array<float>& velocity, int i, int g);
+// The way to the centre of the dummy cell behind face j, where a level given there acts, from the middle of
+// the boundary on the edge of the grid, m.
+grid_vector way_to_level(const bnd_string& boundary, int j);
 // The velocity through a face that carries its flux.
 float velocity_through(int i, int k);
 

@@ -25,6 +25,12 @@ float carried_out(const cell_array<float>& velocity, int i, int g) {
     return velocity(i) * flow.h(i) / flow.h(g);
 }
 
+grid_vector way_to_level(const bnd_string& boundary, int j) {
+    const int m = middle_cell(boundary), i = boundary.cells(m), k = boundary.faces(m);
+    const int g = grid.cell2cell(boundary.faces(j), boundary.cells(j));
+    return {grid.xrel(g) - grid.xrel(i) - grid.rx(k, i), grid.yrel(g) - grid.yrel(i) - grid.ry(k, i)};
+}
+
 float velocity_through(int i, int k) {
     const float area = grid.ds(k, i) * flow.hk(k, i);
     return area > 0.0f ? flow.flux(k, i) / area : 0.0f;

@@ -2,7 +2,8 @@
 // through open boundaries, the friction of walls, and still water in dry cells.
 //
 // An open face loses its coupling to the dummy cell behind it. Where the velocity there is known, it becomes
-// a source a * velocity and a sink a, with the face's upwind coefficient a.
+// a source a * velocity and a sink a, with the face's upwind coefficient a. The sinks of u and v differ;
+// their common one, flow.sp, goes on to the pressure correction.
 #include <algorithm>
 #include <cmath>
 
@@ -20,21 +21,23 @@ namespace kor {
 
 namespace {
 
-enum class face_normal { along_x, along_y, oblique };
-
-face_normal normal_of(int i, int k) {
-    if (std::abs(grid.fny(k, i)) > 0.9999f) return face_normal::along_y;
-    return std::abs(grid.fnx(k, i)) > 0.9999f ? face_normal::along_x : face_normal::oblique;
-}
-
 float upwind_coefficient(int i, int k) {
     return adv_upwind(flow.visk(k, i) * flow.hk(k, i) * grid.dsxy(k, i), flow.flux(k, i));
 }
 
+// Not round a corner, where the same current crosses the boundary with another speed.
+bool look_the_same_way(const bnd_string& boundary, int a, int b) {
+    const auto normal = [&](int j) {
+        const int i = boundary.cells(j), k = boundary.faces(j);
+        return grid_vector{grid.fnx(k, i), grid.fny(k, i)};
+    };
+    return normal(a).dot(normal(b)) > 0.7f;
+}
+
 // The velocity, outwards, that the water has behind face j where the level is given. Water that comes in with
 // the speed of its own face needs no drop of the level for it, so a face that draws in more than those beside
-// it would draw in ever more. It brings at most the mean speed of the faces around it: two on each side, and
-// all whose middle lies within 50 depths along the boundary.
+// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way:
+// two on each side, and all whose middle lies within 50 depths along the boundary.
 float velocity_behind(const bnd_string& boundary, int j) {
     const int i = boundary.cells(j), k = boundary.faces(j);
     const float own = velocity_through(i, k);
@@ -49,6 +52,7 @@ float velocity_behind(const bnd_string& boundary, int j) {
             const float length = grid.ds(kn, in);
             if (std::abs(n - j) > 2 && passed + 0.5f * length > reach) break;
             passed += length;
+            if (!look_the_same_way(boundary, j, n)) continue;
             flux += flow.flux(kn, in);
             area += length * flow.hk(kn, in);
         }
@@ -56,22 +60,32 @@ float velocity_behind(const bnd_string& boundary, int j) {
     return std::max(own, std::min(float(flux / area), 0.0f));
 }
 
-// Takes the coupling to the dummy cell away and leaves its weight on the diagonal.
-void close_face(int i, int k, float a) {
-    flow.sp(i) -= a;
+// The velocity in the dummy cell g is known: it comes in with the weight a.
+void bring_velocity(int i, int k, int g, float a) {
     flow.acoef(k, i) = 0.0f;
+    if (flow.iwet(i) == 0) return;
+    flow.su(i) += a * flow.u(g);
+    flow.sv(i) += a * flow.v(g);
+    flow.sp(i) -= a;
+    flow.spu(i) -= a;
+    flow.spv(i) -= a;
 }
 
-// A face behind which the level is given, with the velocity (u, v) in the dummy cell. Only the component
-// through the face is a source: the water comes straight in. Beside an open beach it also brings the current
-// along the face that it has in the cell.
-void open_face(int i, int k, int g, face_normal normal, float u, float v, bool open_beach) {
-    const float a = upwind_coefficient(i, k);
-    flow.u(g) = normal == face_normal::along_y ? carried_out(flow.u, i, g) : u;
-    flow.v(g) = normal == face_normal::along_x ? carried_out(flow.v, i, g) : v;
-    if (normal != face_normal::along_y || open_beach) flow.su(i) += a * flow.u(g);
-    if (normal != face_normal::along_x || open_beach) flow.sv(i) += a * flow.v(g);
-    close_face(i, k, a);
+// A face behind which the level is given. The water comes in with the velocity `through` across the face,
+// outwards, and with the current along it that it has in the cell. So only the component across the face has
+// a source and a sink.
+void open_face(int i, int k, int g, float through) {
+    const float a = upwind_coefficient(i, k), nx = grid.fnx(k, i), ny = grid.fny(k, i);
+    const float along = nx * flow.v(i) - ny * flow.u(i);
+    flow.u(g) = nx * through - ny * along;
+    flow.v(g) = ny * through + nx * along;
+    flow.acoef(k, i) = 0.0f;
+    if (flow.iwet(i) == 0) return;
+    flow.su(i) += a * nx * (through - ny * flow.v(i));
+    flow.sv(i) += a * ny * (through - nx * flow.u(i));
+    flow.sp(i) -= a;
+    flow.spu(i) -= a * nx * nx;
+    flow.spv(i) -= a * ny * ny;
 }
 
 // The velocity at which damped friction balances all forces in a cell.
@@ -160,34 +174,22 @@ void apply_velocities(const Record& boundary) { bound_uv_wsevel(boundary, bounda
 
 // The discharge has already set the velocities behind the faces.
 void bound_uv_flux(const bnd_string& boundary) {
-    for_each_face(boundary, [](int, int i, int k, int g) {
-        const float a = upwind_coefficient(i, k);
-        flow.su(i) += a * flow.u(g);
-        flow.sv(i) += a * flow.v(g);
-        close_face(i, k, a);
-    });
+    for_each_face(boundary,
+                  [](int, int i, int k, int g) { bring_velocity(i, k, g, upwind_coefficient(i, k)); });
 }
 
 void bound_uv_wse(const bnd_string& boundary) {
-    const bool open_beach = up_the_open_beach(boundary).has_value();
-    for_each_face(boundary, [&](int j, int i, int k, int g) {
-        const float through = velocity_behind(boundary, j);
-        open_face(i, k, g, normal_of(i, k), grid.fnx(k, i) * through, grid.fny(k, i) * through, open_beach);
-    });
+    for_each_face(boundary,
+                  [&](int j, int i, int k, int g) { open_face(i, k, g, velocity_behind(boundary, j)); });
 }
 
 void bound_uv_wse_damp(const bnd_string& boundary) {
-    const bool open_beach = up_the_open_beach(boundary).has_value();
-    const bool mesh = grid.grid_type == grid_mesh;
+    const bool damped = bnd.vel_damping >= 1e-6f && grid.grid_type != grid_mesh;
     for_each_face(boundary, [&](int j, int i, int k, int g) {
-        const face_normal normal = mesh ? face_normal::oblique : normal_of(i, k);
-        const float through = velocity_behind(boundary, j);
-        float u = grid.fnx(k, i) * through, v = grid.fny(k, i) * through;
-        if (bnd.vel_damping >= 1e-6f && flow.flux(k, i) <= 0.0f) {
-            if (normal == face_normal::along_x) u = balanced_u(i);
-            if (normal == face_normal::along_y) v = balanced_v(i);
-        }
-        open_face(i, k, g, normal, u, v, open_beach);
+        const bool in_balance = damped && flow.flux(k, i) <= 0.0f;
+        open_face(i, k, g,
+                  in_balance ? grid.fnx(k, i) * balanced_u(i) + grid.fny(k, i) * balanced_v(i)
+                             : velocity_behind(boundary, j));
     });
 }
 
@@ -199,19 +201,17 @@ void bound_uv_wsevel(const bnd_string& boundary, const bnd_velocity& velocity) {
             a = upwind_coefficient(i, k);
             flow.u(g) = float(flow.iwet(i)) * velocity.u_now(j);
             flow.v(g) = float(flow.iwet(i)) * velocity.v_now(j);
-            flow.su(i) += a * flow.u(g);
-            flow.sv(i) += a * flow.v(g);
         } else {
             flow.u(g) = carried_out(flow.u, i, g);
             flow.v(g) = carried_out(flow.v, i, g);
         }
-        close_face(i, k, a);
+        bring_velocity(i, k, g, a);
     });
 }
 
 void bound_uv() {
-    for_each_boundary([](int, const auto& boundary) { apply_velocities(boundary); });
     finish_momentum_equations();
+    for_each_boundary([](int, const auto& boundary) { apply_velocities(boundary); });
     bound_uv_xshore();
     for (const bnd_xshore_rec& boundary : bnd.xshore) apply_xshore_velocities(boundary);
     struct_bound_uv();

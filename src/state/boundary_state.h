@@ -59,8 +59,16 @@ struct bnd_level : bnd_string {
     float offset = 0.0f;
     array1<float> wse_now;   // level of the current step
     array1<float> wse_init;  // level from which the ramp starts
-    bool fcorr = false;      // the level is corrected for wind and wave set-up along the boundary
+    bool fcorr = false;      // the level is corrected for the forces along the boundary
     array1<float> wse_corr;  // the corrected level, where fcorr is on
+    int line = 0;            // and the number of its line
+    array1<int> line_place;  // (j) where the cell stands in it
+};
+
+// Corrected strings that meet end to end tilt as one.
+struct bnd_level_line : bnd_string {
+    bool at_sea = false;  // no coast at its ends holds the water that waves and wind drive along it
+    array1<float> rise;   // (j) the correction, m
 };
 
 // A level that also slopes along the boundary.
@@ -71,7 +79,7 @@ struct bnd_sloped_level : bnd_level {
 
 // A level taken from a solution or database on another grid.
 struct bnd_mapped_level : bnd_level {
-    array1<float> cell_x, cell_y;  // (j) cell centres in the grid's projection
+    array1<float> cell_x, cell_y;  // (j) where the level acts, in the grid's projection
 };
 
 // What every boundary with currents has, (j) per boundary cell, in m/s along the grid's axes.
@@ -233,6 +241,7 @@ struct bnd_state {
     std::vector<bnd_tdb_wse_rec> tdb_wse;
     std::vector<bnd_tdb_wsevel_rec> tdb_wsevel;
     std::vector<bnd_parent_rec> parents;
+    std::vector<bnd_level_line> lines;
     std::vector<bnd_parent_rec> parents_ahead;    // the same, read up to the time of the next waves
     std::vector<bnd_cellstring_rec> cellstrings;  // one for each record, kind by kind
 

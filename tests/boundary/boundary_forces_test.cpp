@@ -69,10 +69,57 @@ TEST(BoundaryForces, AnObliqueBoundaryFeelsBothComponents) {
     boundary.faces.alloc(3);
     for (int j = 1; j <= 3; ++j)
         for (int k = 1; k <= grid.ncface(j); ++k)
-            if (grid.cell2cell(k, j) > grid.ncells && grid.fny(k, j) < -0.5f) boundary.faces(j) = k;
+            if (grid.cell2cell(k, j) > grid.ncells && grid.fny(k, j) < -0.7f) boundary.faces(j) = k;
     alloc_levels(boundary);
+    join_levels();
     const auto& level = imposed_level(boundary);
     for (int j = 1; j <= 3; ++j) EXPECT_NEAR(level(j), slope() * 10.0f * float(j - 1), 1e-8f) << j;
+}
+
+// Wind to the north-east over a sea whose air pressure falls to the east: strings that meet lie in one plane,
+// and where no coast holds the water, the wind does not tilt it.
+TEST(BoundaryForces, StringsThatMeetTiltAsOneAndOutAtSeaForThePressureAlone) {
+    enum { south = 1, east, north, west, all_round };
+    const std::vector<std::vector<int>> strings = {
+        {1, 2, 3, 4}, {4, 8, 12}, {9, 10, 11, 12}, {9, 5, 1}, {2, 3, 4, 8, 12, 11, 10, 9, 5, 1, 2}};
+    const struct {
+        const char* sea;
+        std::vector<int> corrected, given;
+        bool wind_tilts;
+    } cases[] = {
+        {"one side", {north}, {}, true},
+        {"two sides", {east, south}, {}, true},
+        {"three sides", {south, north, east}, {}, true},
+        {"beside one given level", {south}, {east}, true},
+        {"between two given levels", {south}, {east, west}, false},
+        {"four sides", {north, south, west, east}, {}, false},
+        {"one string all round", {all_round}, {}, false},
+    };
+    for (const auto& c : cases) {
+        const temp_folder folder;
+        make_small_coast();
+        fill_basin();
+        const std::string file = write_strings(folder, strings);
+        for (const int side : c.corrected) on_string(bnd.wse.emplace_back(), file, side);
+        for (const int side : c.given) on_string(bnd.wse.emplace_back(), file, side).fcorr = false;
+        bound_init();
+        blow(1.0f, 1.0f);
+        wind.pres_field_on = true;
+        wind.atm_dpx.alloc(grid.ncells_total, -1.005525f);  // Pa/m: 0.1 mm in 1 m
+        wind.atm_dpy.alloc(grid.ncells_total);
+
+        const float by_wind = c.wind_tilts ? slope() : 0.0f;
+        const grid_vector tilt = {1e-4f + by_wind, by_wind};
+        std::vector<float> above_plane;
+        for (bnd_wse_rec& sea : bnd.wse) {
+            if (!sea.fcorr) continue;
+            const auto& level = imposed_level(sea);
+            for_each_face(sea, [&](int j, int, int, int dummy) {
+                above_plane.push_back(level(j) - tilt.dot({grid.xrel(dummy), grid.yrel(dummy)}));
+            });
+        }
+        for (const float height : above_plane) EXPECT_NEAR(height, above_plane[0], 1e-6f) << c.sea;
+    }
 }
 
 TEST(BoundaryForces, EveryForceCounts) {

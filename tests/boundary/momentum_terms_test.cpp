@@ -44,28 +44,14 @@ float residual(int i, const cell_array<float>& phi, const cell_array<float>& sou
     return sum;
 }
 
-// The sinks that open faces with a given level leave to the velocity along them
-struct sinks {
-    float u = 0.0f, v = 0.0f;
-};
-sinks sinks_along_faces(int i) {
-    sinks sum;
-    for (int k = 1; k <= grid.ncface(i); ++k) {
-        if (grid.cell2cell(k, i) <= grid.ncells) continue;
-        (grid.face_dir(k, i) % 2 == 0 ? sum.v : sum.u) += coefficient(i, k);
-    }
-    return sum;
-}
-
-void expect_current_is_solution(const char* kind, bool level_given) {
+void expect_current_is_solution(const char* kind) {
     uniform_current();
     flux_bnd_distrib();
     assemble();
     bound_uv();
     for (int i = 1; i <= grid.ncells; ++i) {
-        const sinks along = level_given ? sinks_along_faces(i) : sinks{};
-        EXPECT_NEAR(residual(i, flow.u, flow.su, flow.spu), -along.u * current_u, 1e-2f) << kind << i;
-        EXPECT_NEAR(residual(i, flow.v, flow.sv, flow.spv), -along.v * current_v, 1e-2f) << kind << i;
+        EXPECT_NEAR(residual(i, flow.u, flow.su, flow.spu), 0.0f, 1e-2f) << kind << i;
+        EXPECT_NEAR(residual(i, flow.v, flow.sv, flow.spv), 0.0f, 1e-2f) << kind << i;
     }
 }
 
@@ -77,16 +63,16 @@ void open_all_round(std::vector<Record>& records) {
 
 TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
     open_all_round(bnd.tidal);
-    expect_current_is_solution("tidal", true);
+    expect_current_is_solution("tidal");
     open_all_round(bnd.wse);
-    expect_current_is_solution("single level", true);
+    expect_current_is_solution("single level");
 
     open_all_round(bnd.mwsevel);
     for (auto& boundary : bnd.mwsevel) {
         boundary.u_now.fill(current_u);
         boundary.v_now.fill(current_v);
     }
-    expect_current_is_solution("level and velocity", false);
+    expect_current_is_solution("level and velocity");
 
     open_all_round(bnd.flux);
     const float inflow[] = {400 * 10 * -current_v, 300 * 10 * -current_u, 400 * 10 * current_v,
@@ -96,21 +82,7 @@ TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
         bnd.flux[s].q_now = inflow[s];
         bnd.flux[s].inflow_dir = std::atan2(current_v, current_u) * 57.29578f + inwards;
     }
-    expect_current_is_solution("flux", false);
-}
-
-// Elsewhere the water behind a given level comes straight in.
-TEST(MomentumTerms, WaterBringsTheCurrentAlongAnOpenBeach) {
-    make_small_coast();
-    const int i = on_side(bnd.wse.emplace_back(), side_west).cells(2);
-    for (const bool open_beach : {false, true}) {
-        if (open_beach) on_side(bnd.xshore.emplace_back(), side_south);
-        uniform_current();
-        assemble();
-        bound_uv();
-        EXPECT_NEAR(residual(i, flow.v, flow.sv, flow.spv),
-                    open_beach ? 0.0f : -sinks_along_faces(i).v * current_v, 1e-2f);
-    }
+    expect_current_is_solution("flux");
 }
 
 // Behind a given level, a face that draws in more than those beside it brings their mean speed: of two on
@@ -139,6 +111,21 @@ TEST(MomentumTerms, NoFaceFeedsAJetOfItsOwn) {
                           [&](int j, int, int, int g) { EXPECT_NEAR(flow.v(g), -behind[j - 1], 1e-6f); });
         }
     }
+}
+
+// Nor does it take the speed of the faces round a corner.
+TEST(MomentumTerms, InflowKeepsItsSpeedBesideACorner) {
+    const temp_folder folder;
+    make_small_coast();
+    auto& sea =
+        on_string(bnd.wse.emplace_back(), write_strings(folder, {{1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}}), 1);
+    bound_init();
+    uniform_current();
+    bound_uv_wse(sea);
+    for_each_face(sea, [](int, int, int, int g) {
+        EXPECT_NEAR(flow.u(g), current_u, 1e-6f);
+        EXPECT_NEAR(flow.v(g), current_v, 1e-6f);
+    });
 }
 
 // With damping, the water that enters through a single level moves as the forces in the cell want.

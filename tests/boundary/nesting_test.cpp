@@ -401,11 +401,44 @@ TEST(NestedBoundary, CellsOfAMeshLieWhereTheyAreOnTheMap) {
     bound_init();
     bound_eval();
     ASSERT_GE(both.ncells, 4);
-    for (int j = 1; j <= both.ncells; ++j) {
-        const double x = grid.x(both.cells(j)), y = grid.y(both.cells(j));
+    for_each_face(both, [&](int j, int, int, int dummy) {  // the level acts there
+        const double x = grid.x(dummy), y = grid.y(dummy);
         EXPECT_NEAR(both.wse_now(j), sea_level(x, y, 0.0), 2e-5);
         EXPECT_NEAR(both.u_now(j), sea_current(x, y, 0.0).east, 1e-5);
         EXPECT_NEAR(both.v_now(j), sea_current(x, y, 0.0).north, 1e-5);
+    });
+}
+
+// There the levels act outside the parent: those of the nearest place within it count, 10 m behind the face
+// in a mesh, and at the outermost centres of cells.
+TEST(NestedBoundary, AStringOnItsParentsOwnEdgeTakesTheLevelsBesideIt) {
+    const struct {
+        void (*write_parent)(const temp_folder&, bnd_parent_rec&);
+        test_grid_options child;
+        double inwards;  // m, from the edge
+    } cases[] = {{adcirc_sea, {.cell_size = 100, .uniform = true, .x0 = -1000, .y0 = -1500}, 10.0},
+                 {cartesian_sea, sea_options, 100.0}};
+    for (const auto& [write_parent, child, inwards] : cases) {
+        const temp_folder folder;
+        bnd_parent_rec parent;
+        write_parent(folder, parent);
+        make_cartesian_grid(12, 10, child);
+        if (parent.control_file.empty()) grid.grid_proj = parent.par_proj;
+        fill_basin();
+        timing.start_daynum = cal2realday({2010, 1, 1});
+        bound_default();
+        bnd.parents = {parent};
+        auto& south = on_string(bnd.nest_wse.emplace_back(), write_strings(folder, {{2, 3, 4, 5}}), 1);
+        south.parent = 1;
+        bound_init();
+        bound_eval();
+        const double angle = child.angle * M_PI / 180.0;
+        for (int j = 1; j <= 4; ++j) {
+            const double along = child.cell_size * (j + 0.5);
+            const double x = child.x0 + along * std::cos(angle) - inwards * std::sin(angle);
+            const double y = child.y0 + along * std::sin(angle) + inwards * std::cos(angle);
+            EXPECT_NEAR(south.wse_now(j), sea_level(x, y, 0.0), 5e-5) << inwards;
+        }
     }
 }
 

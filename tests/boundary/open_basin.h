@@ -55,6 +55,9 @@ Record& on_side(Record& boundary, face_side side) {
     if constexpr (requires { boundary.xs_eta; })
         for (auto* values : {&boundary.xs_eta, &boundary.xs_u, &boundary.xs_v, &boundary.xs_step})
             values->alloc(boundary.ncells);
+    bool all_are_laid = true;
+    for_each_level_boundary([&](int, const bnd_level& level) { all_are_laid &= level.ncells > 0; });
+    if (all_are_laid) join_levels();
     return boundary;
 }
 

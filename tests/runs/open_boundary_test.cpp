@@ -278,6 +278,85 @@ TEST(OpenBoundaries, TwoLevelsGiveALinearProfile) {
     }
 }
 
+// A box of 6 by 4 km in the open sea, open all round: a plane tide that slopes to the north-east, a wind and
+// the edge of a low at the same time, on the turning earth. The air pressure drives nothing, the rest one
+// current.
+struct sea_box {
+    std::string name, grid;
+    std::function<void(const temp_folder&)> write;
+    std::vector<std::vector<int>> sides;  // from the south anticlockwise
+};
+std::vector<sea_box> sea_boxes() {
+    const test_grid_options cells = {
+        .depth = [](double, double) { return 20.0; }, .cell_size = 500.0, .uniform = true};
+    // Sides of a lattice whose row j begins with first(j)
+    const auto sides = [](int columns, int rows, const std::function<int(int)>& first) {
+        std::vector<std::vector<int>> found(4);
+        for (int i = 0; i < columns; ++i) {
+            found[0].push_back(first(0) + i);
+            found[2].push_back(first(rows) - 1 - i);
+        }
+        for (int j = 0; j < rows; ++j) {
+            found[1].push_back(first(j + 1) - 1);
+            found[3].push_back(first(rows - 1 - j));
+        }
+        return found;
+    };
+    return {
+        {"squares", cartesian, [](const temp_folder& folder) { write_basin(folder, 12, 8, 500.0f, 20.0f); },
+         sides(12, 8, [](int j) { return 1 + 12 * j; })},
+        {"telescoping", "TELESCOPING case.tel\n",
+         [=](const temp_folder& folder) { folder.write("case.tel", telescoping_grid_text(12, 8, cells)); },
+         sides(12, 8, [](int j) { return 1 + 12 * (j + std::clamp(j - 2, 0, 3)); })},
+        {"triangles", "GRID_FILE case.2dm\n",
+         [=](const temp_folder& folder) { folder.write("case.2dm", mesh_grid_text(12, 8, cells)); },
+         sides(13, 9, [](int j) { return 1 + 13 * j; })}};
+}
+
+TEST(OpenBoundaries, TideWindAndLowCrossABoxInTheOpenSea) {
+    // Friction and the earth's rotation balance the slope and the wind.
+    const double friction = 4e-4, coriolis = 1.0313e-4, slope = -1e-5, stress = 2e-3;
+    const std::complex<double> current =
+        std::complex(-9.81 * slope + stress / 20.0, -9.81 * slope) / std::complex(friction, coriolis);
+    for (const sea_box& box : sea_boxes())
+        for (const bool one_string : {true, false}) {
+            const temp_folder folder;
+            box.write(folder);
+            const std::string mesh = box.name == "triangles" ? "NODESTRING" : "CELLSTRING";
+            std::vector<std::vector<int>> strings = box.sides;
+            if (one_string) {
+                strings.resize(1);
+                for (int side = 1; side < 4; ++side)
+                    strings[0].insert(strings[0].end(), box.sides[side].begin() + 1, box.sides[side].end());
+            }
+            std::string bid = std::to_string(strings.size()) + " strings\n", cards;
+            // The middle cells of the sides, and the level there above that of the southern one
+            const double x[] = {2750, 6000, 3250, 0}, y[] = {0, 1750, 4000, 2250};
+            for (std::size_t s = 0; s < strings.size(); ++s) {
+                bid += std::to_string(strings[s].size()) + "\n";
+                for (const int number : strings[s]) bid += std::to_string(number) + "\n";
+                const double level = slope * (x[s] - x[0] + y[s]);
+                cards += boundary(
+                    mesh + " sea.bid " + std::to_string(s + 1),
+                    wse("WSE_CONSTANT " + std::to_string(level) + "\nWSE_GRADIENTS -1.0E-5 -1.0E-5"));
+            }
+            folder.write("sea.bid", bid);
+            folder.write("low.txt", "2e-3 0 101325\n2e-3 0 101125\n2e-3 0 101325\n2e-3 0 101125\n");
+            run_case(folder,
+                     box.grid + cards + level_output("6 6 0") +
+                         "VEL_OUT_TIMES_LIST 1\nHYDRO_TIMESTEP 5 min\nDURATION_RUN 6\nDURATION_RAMP 1 hrs\n"
+                         "AVERAGE_LATITUDE 45\nLINEAR_FRICTION_COEF_CONSTANT 4.0E-4\n"
+                         "STRESS_PRESSURE_SINGLE_FILE low.txt\n"
+                         "STRESS_PRESSURE_GRID_PARAMETERS 2 2 10000 -5000 20000 20000\n");
+            const std::vector<double> found =
+                plain_file_values(folder.file("case_vel.h5"), "Run/Current_Velocity/Values");
+            double apart = 0.0;
+            for (std::size_t n = 0; n < found.size(); n += 2)
+                apart = std::max(apart, std::abs(std::complex(found[n], found[n + 1]) - current));
+            EXPECT_LT(apart, 0.01) << box.name << one_string;
+        }
+}
+
 // A beach between two cross-shore boundaries, with the tide or a sloping sea on its southern side. It may be
 // turned by an angle. The cards can name a wind of 12 m/s straight onto it, and an air pressure that falls by
 // 0.5 hPa per km to the east.

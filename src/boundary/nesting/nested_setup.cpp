@@ -110,6 +110,21 @@ void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
     interp_coef_grid2pts(cells, x, y, taper, boundary.interp_idx, boundary.interp_coef);
 }
 
+// Where a string lies on the parent's own edge, its levels act outside the parent. They are then taken on the
+// way from there to the cell: close behind the face if that is inside, or else at the cell's centre.
+void find_places_inside(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
+    for (const float step : {0.6f, 1.0f}) {
+        bool moved = false;
+        for (int j = 1; j <= boundary.ncells; ++j) {
+            if (boundary.interp_idx(0, j) != 0) continue;
+            boundary.cell_x(j) += step * (grid.map_x()(boundary.cells(j)) - boundary.cell_x(j));
+            boundary.cell_y(j) += step * (grid.map_y()(boundary.cells(j)) - boundary.cell_y(j));
+            moved = true;
+        }
+        if (moved) find_stencil(boundary, parent);
+    }
+}
+
 void warn_of_cells_outside(bnd_nest_wse_rec& boundary) {
     int outside = 0;
     for (int j = 1; j <= boundary.ncells; ++j) outside += boundary.interp_idx(0, j) == 0;
@@ -141,10 +156,10 @@ void locate_cells(bnd_mapped_level& boundary) {
     const cell_array<float>&x = grid.map_x(), &y = grid.map_y();
     boundary.cell_x.alloc(boundary.ncells);
     boundary.cell_y.alloc(boundary.ncells);
-    for (int j = 1; j <= boundary.ncells; ++j) {
-        boundary.cell_x(j) = x(boundary.cells(j));
-        boundary.cell_y(j) = y(boundary.cells(j));
-    }
+    for_each_face(boundary, [&](int j, int, int, int dummy) {
+        boundary.cell_x(j) = x(dummy);
+        boundary.cell_y(j) = y(dummy);
+    });
 }
 
 void bound_setup(bnd_parent_rec& parent) {
@@ -167,7 +182,9 @@ void bound_setup(bnd_nest_wse_rec& boundary) {
     alloc_levels(boundary);
     boundary.wse_times.alloc(boundary.torder + 1);
     boundary.wse_buf.alloc(boundary.ncells, boundary.torder + 1);
-    find_stencil(boundary, bnd.parents[boundary.parent - 1]);
+    const bnd_parent_rec& parent = bnd.parents[boundary.parent - 1];
+    find_stencil(boundary, parent);
+    find_places_inside(boundary, parent);
     warn_of_cells_outside(boundary);
 }
 

@@ -83,6 +83,7 @@ void bound_init() {
         bound_setup(boundary);
     });
     for (bnd_xshore_rec& boundary : bnd.xshore) start_at_sea(boundary);
+    join_levels();
     release_parent_grids();
     check_shared_faces();
     list_cellstrings();

@@ -24,6 +24,7 @@ void alloc_levels(bnd_level& boundary, int fewest_cells_for_correction = 3);
 void alloc_velocities(bnd_velocity& boundary, int ncells);
 void alloc_sloped_levels(bnd_sloped_level& boundary);
 void locate_cells(bnd_mapped_level& boundary);
+void join_levels();  // into bnd.lines, once all boundaries have their faces
 
 // From the unit of a flux boundary's cards to m3/s through the whole boundary.
 float flux_factor(const bnd_flux_rec& boundary);

@@ -5,6 +5,7 @@
 
 #include "base/angles.h"
 #include "base/vector_field.h"
+#include "boundary/boundary_terms.h"
 #include "boundary/setup/boundary_series.h"
 #include "boundary/setup/boundary_setup.h"
 #include "boundary/setup/boundary_strings.h"
@@ -27,12 +28,8 @@ void alloc_velocities(bnd_velocity& boundary, int ncells) {
 void alloc_sloped_levels(bnd_sloped_level& boundary) {
     alloc_levels(boundary);
     boundary.wse_base.alloc(boundary.ncells);
-    const int middle = boundary.cells(middle_cell(boundary));
-    for (int j = 1; j <= boundary.ncells; ++j) {
-        const int i = boundary.cells(j);
-        boundary.wse_base(j) = boundary.grad_x * (grid.xrel(i) - grid.xrel(middle)) +
-                               boundary.grad_y * (grid.yrel(i) - grid.yrel(middle));
-    }
+    const grid_vector slope = {boundary.grad_x, boundary.grad_y};
+    for (int j = 1; j <= boundary.ncells; ++j) boundary.wse_base(j) = slope.dot(way_to_level(boundary, j));
 }
 
 float flux_factor(const bnd_flux_rec& boundary) {

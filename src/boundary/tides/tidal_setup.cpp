@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "base/messages.h"
+#include "boundary/boundary_terms.h"
 #include "boundary/setup/boundary_setup.h"
 #include "boundary/setup/boundary_strings.h"
 #include "boundary/tides/tidal_database.h"
@@ -23,12 +24,9 @@ void lead_phases(bnd_tidal_rec& boundary) {
     depth /= boundary.ncells;
     if (depth <= 0.0) return;
     const float celerity = std::sqrt(gravity * float(depth));
-    const int middle = boundary.cells(middle_cell(boundary));
+    const grid_vector upstream = {std::cos(*boundary.inc_dir), std::sin(*boundary.inc_dir)};
     for (int j = 1; j <= boundary.ncells; ++j) {
-        const int i = boundary.cells(j);
-        const float way = (grid.xrel(i) - grid.xrel(middle)) * std::cos(*boundary.inc_dir) +
-                          (grid.yrel(i) - grid.yrel(middle)) * std::sin(*boundary.inc_dir);
-        const float hours = way / celerity / 3600.0f;
+        const float hours = upstream.dot(way_to_level(boundary, j)) / celerity / 3600.0f;
         for (int c = 1; c <= boundary.ncons; ++c) boundary.cell_phase(j, c) = boundary.speed(c) * hours;
     }
 }

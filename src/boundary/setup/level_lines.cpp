@@ -1,0 +1,132 @@
+// Joins the strings whose levels are corrected for wind, waves and air pressure into lines: those that meet
+// end to end would else tilt apart, each about its own middle.
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
+#include "boundary/boundary_terms.h"
+#include "boundary/setup/boundary_setup.h"
+#include "state/grid_def.h"
+
+namespace kor {
+
+namespace {
+
+grid_vector middle_of_face(const bnd_string& string, int j) {
+    const int i = string.cells(j), k = string.faces(j);
+    return {grid.xrel(i) + grid.rx(k, i), grid.yrel(i) + grid.ry(k, i)};
+}
+
+float distance(const grid_vector& a, const grid_vector& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+// Where a string ends on the edge of the grid.
+struct string_end {
+    grid_vector place;
+    float cell_size;
+};
+string_end end_at(const bnd_string& string, int j, int next) {
+    const int i = string.cells(j), k = string.faces(j);
+    const grid_vector middle = middle_of_face(string, j);
+    const grid_vector half_face = 0.5f * grid.ds(k, i) * grid_vector{-grid.fny(k, i), grid.fnx(k, i)};
+    const grid_vector ends[] = {middle + half_face, middle + -1.0f * half_face};
+    const grid_vector inner = middle_of_face(string, next);
+    const bool first_is_inner = next != j && distance(ends[0], inner) < distance(ends[1], inner);
+    return {ends[first_is_inner], grid.ds(k, i)};
+}
+string_end start_of(const bnd_string& string) { return end_at(string, 1, std::min(2, string.ncells)); }
+string_end end_of(const bnd_string& string) {
+    return end_at(string, string.ncells, std::max(string.ncells - 1, 1));
+}
+
+// A string that turns at a corner may leave out one face of the corner cell.
+bool meet(const string_end& a, const string_end& b) {
+    return distance(a.place, b.place) < 1.1f * std::max(a.cell_size, b.cell_size);
+}
+
+bool meets_either_end(const string_end& end, const bnd_string& string) {
+    return meet(end, start_of(string)) || meet(end, end_of(string));
+}
+
+struct string_in_line {
+    bnd_level* string;
+    bool backwards;
+
+    string_end start() const { return backwards ? end_of(*string) : start_of(*string); }
+    string_end end() const { return backwards ? start_of(*string) : end_of(*string); }
+};
+using string_row = std::deque<string_in_line>;
+
+// Moves strings that go on at the end, or before the start, of a row into it.
+void join_neighbours(string_row& row, std::vector<bnd_level*>& others) {
+    for (std::size_t n = 0; n < others.size();) {
+        const string_in_line forwards{others[n], false}, backwards{others[n], true};
+        const string_end start = row.front().start(), end = row.back().end();
+        if (meet(end, forwards.start()))
+            row.push_back(forwards);
+        else if (meet(end, backwards.start()))
+            row.push_back(backwards);
+        else if (meet(start, forwards.end()))
+            row.push_front(forwards);
+        else if (meet(start, backwards.end()))
+            row.push_front(backwards);
+        else {
+            ++n;
+            continue;
+        }
+        others.erase(others.begin() + std::ptrdiff_t(n));
+        n = 0;
+    }
+}
+
+bool has_no_coast(const bnd_level_line& line, const std::vector<const bnd_level*>& uncorrected) {
+    constexpr int fewest_faces_around_water = 4;
+    const string_end start = start_of(line), end = end_of(line);
+    if (line.ncells >= fewest_faces_around_water && meet(start, end)) return true;
+    const auto goes_on = [&](const string_end& at) {
+        return std::ranges::any_of(uncorrected,
+                                   [&](const bnd_level* other) { return meets_either_end(at, *other); });
+    };
+    return goes_on(start) && goes_on(end);
+}
+
+bnd_level_line make_line(const string_row& row) {
+    bnd_level_line line;
+    for (const string_in_line& part : row) line.ncells += part.string->ncells;
+    for (auto* values : {&line.cells, &line.faces}) values->alloc(line.ncells);
+    line.rise.alloc(line.ncells);
+    int place = 0;
+    for (const auto& [string, backwards] : row) {
+        string->line_place.alloc(string->ncells);
+        for (int n = 1; n <= string->ncells; ++n) {
+            const int j = backwards ? string->ncells + 1 - n : n;
+            string->line_place(j) = ++place;
+            line.cells(place) = string->cells(j);
+            line.faces(place) = string->faces(j);
+        }
+    }
+    return line;
+}
+
+}  // namespace
+
+void join_levels() {
+    std::vector<bnd_level*> corrected;
+    std::vector<const bnd_level*> uncorrected;
+    for_each_level_boundary([&](int, bnd_level& boundary) {
+        if (boundary.fcorr)
+            corrected.push_back(&boundary);
+        else
+            uncorrected.push_back(&boundary);
+    });
+    bnd.lines.clear();
+    while (!corrected.empty()) {
+        string_row row = {{corrected.front(), false}};
+        corrected.erase(corrected.begin());
+        join_neighbours(row, corrected);
+        bnd.lines.push_back(make_line(row));
+        bnd.lines.back().at_sea = has_no_coast(bnd.lines.back(), uncorrected);
+        for (const string_in_line& part : row) part.string->line = int(bnd.lines.size());
+    }
+}
+
+}  // namespace kor
