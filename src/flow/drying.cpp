@@ -128,10 +128,7 @@ void hold_dry_cells() {
     for (int i = 1; i <= grid.ncells; ++i) {
         flow.flood_depth(i) = flow.iwet(i) == 0 ? flow.h(i) : 0.0f;
         if (flow.iwet(i) != 0) continue;
-        // So much above the drying depth that rounding cannot keep the cell dry
-        const float zb = grid.zb(i), film = flow.drying_depth + 1e-6f * (std::abs(zb) + flow.drying_depth);
-        const float film_level = gravity * (zb + film);
-        flow.p(i) = flow.p1(i) > film_level ? flow.p1(i) : std::min(flow.p(i), film_level);
+        flow.p(i) = flow.p1(i) > film_level(i) ? flow.p1(i) : std::min(flow.p(i), film_level(i));
         flow.h(i) = depth_from_level(i);
     }
 }

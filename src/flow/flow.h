@@ -52,12 +52,15 @@ void check_transport_coefs(int equation);
 // The volume that every active cell gained without an inflow in the last step, m3.
 void flow_volres(cell_array<float>& res);
 
-// How far rain less evaporation raises the water in this step, m. The three-level scheme has already carried
-// on a part of the last step's rise, so the end of the step adds only the rest to wet cells.
+// Rain and evaporation act on wet cells and on water that is cut off, not on dry land. A film does not
+// evaporate.
+bool gets_rain(int i);
+// How far rain less evaporation raises the water of cell i in this step, m. The three-level scheme has already
+// carried on a part of the last step's rise to wet cells, so the end of the step adds only the rest.
 struct rain_rise {
-    float whole = 0.0f, added_to_wet_cells = 0.0f;
+    float whole = 0.0f, added = 0.0f;
 };
-rain_rise flow_rain_rise();
+rain_rise flow_rain_rise(int i);
 
 void flow_update();   // the new time level becomes the previous one
 void flow_make_1d();  // averages the flow across the rows of a Cartesian grid. No run calls it.

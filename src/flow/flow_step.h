@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "numerics/advection/advection.h"
 #include "state/flow_state.h"
@@ -11,6 +12,13 @@
 namespace kor {
 
 inline float depth_from_level(int i) { return std::max(flow.min_depth, flow.p(i) * gravinv - grid.zb(i)); }
+
+// The level, times 9.81, that a dry cell needs to flood: so much above the drying depth that rounding cannot
+// keep it dry
+inline float film_level(int i) {
+    const float zb = grid.zb(i);
+    return gravity * (zb + flow.drying_depth + 1e-6f * (std::abs(zb) + flow.drying_depth));
+}
 
 // Of the new level in the time derivative
 inline float new_level_weight() { return timing.temporal_scheme == scheme_two_level ? 1.0f : timing.tl_c1; }

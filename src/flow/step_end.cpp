@@ -11,20 +11,24 @@
 
 namespace kor {
 
-rain_rise flow_rain_rise() {
+// Land below its film would not flood again, or would take its film back from nothing.
+bool gets_rain(int i) {
+    const bool had_water = flow.p1(i) > film_level(i);
+    return had_water || (flow.iwet(i) == 1 && wind.rain_rate >= wind.evap_rate);
+}
+
+rain_rise flow_rain_rise(int i) {
+    if (!gets_rain(i)) return {};
     const float rise = timing.ramp * (wind.rain_rate - wind.evap_rate) * timing.dt / 3600.0f;
-    return {rise, rise / new_level_weight()};
+    return {rise, flow.iwet(i) == 1 ? rise / new_level_weight() : rise};
 }
 
 void flow_rainevap() {
-    const rain_rise rain = flow_rain_rise();
-    const float rise = gravity * rain.whole, wet_rise = gravity * rain.added_to_wet_cells;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells_total; ++i) {
-        flow.p(i) += flow.iwet(i) == 1 ? wet_rise : rise;
-        if (flow.iwet(i) != 1) continue;
-        flow.eta(i) = flow.p(i) * gravinv;
+        flow.p(i) += gravity * flow_rain_rise(i).added;
         flow.h(i) = depth_from_level(i);
+        if (flow.iwet(i) == 1) flow.eta(i) = flow.p(i) * gravinv;
     }
 }
 

@@ -66,7 +66,7 @@ void flow_volres(cell_array<float>& res) {
     const double rain = height_in_step(wind.rain_rate) - height_in_step(wind.evap_rate);
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
-        res(i) = float(volume_change(i) + outflow(i) - rain * grid.areap(i));
+        res(i) = float(volume_change(i) + outflow(i) - (gets_rain(i) ? rain * grid.areap(i) : 0.0));
     for (const culvert_flow& culvert : struct_culvert_flows()) {
         res(culvert.from) += culvert.discharge * timing.dt;
         res(culvert.to) -= culvert.discharge * timing.dt;
@@ -78,7 +78,7 @@ void flow_vol_balance() {
     for (int i = 1; i <= grid.ncells; ++i) {
         dv += volume_change(i);
         net += outflow(i);
-        area += grid.areap(i);
+        if (gets_rain(i)) area += grid.areap(i);
     }
     double bnd_out = 0.0;
     for (const bnd_cellstring_rec& string : bnd.cellstrings)

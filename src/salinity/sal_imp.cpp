@@ -130,14 +130,14 @@ void stop_unless_finite() {
 // Rounding, high-order corrections and three time levels overshoot the range; rain and evaporation leave it
 // rightly, as they carry no salt.
 void clip_and_dilute(const salinity_range& range) {
-    const rain_rise rise = wind.rainevap_on ? flow_rain_rise() : rain_rise{};
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
+        const rain_rise rise = wind.rainevap_on ? flow_rain_rise(i) : rain_rise{};
         const auto dilution = [i](float rain) {
-            return flow.iwet(i) == 0 ? 1.0f : std::max(flow.h(i) - rain, 0.0f) / flow.h(i);
+            return flow.h(i) > flow.min_depth ? std::max(flow.h(i) - rain, 0.0f) / flow.h(i) : 1.0f;
         };
         // Three levels have already carried on a part of the rain, so the range shrinks by all of it.
-        const float added = dilution(rise.added_to_wet_cells), whole = dilution(rise.whole);
+        const float added = dilution(rise.added), whole = dilution(rise.whole);
         salinity.sal(i) = std::clamp(salinity.sal(i) * added, range.low * std::min(added, whole),
                                      range.high * std::max(added, whole));
     }

@@ -4,6 +4,7 @@
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "solvers/solver_def.h"
+#include "state/wind_state.h"
 #include "support/every_grid.h"
 #include "support/flow_run.h"
 
@@ -109,6 +110,31 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
         expect_balanced_cells(short_steps);
         if (!mesh) expect_balanced_cells(long_steps);
         EXPECT_NEAR(long_steps.basin_level, short_steps.basin_level, mesh ? 0.05 : 0.015);
+    }
+}
+
+// The tide falls off the flats and comes back within 6 hours.
+TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
+    for (const float weight : {0.0f, 1.0f}) {
+        make_grid(6, 12,
+                  {.depth = [](double, double y) { return y < 400.0 ? 3.0 : 0.2; }, .cell_size = 100.0});
+        flow_run run(600.0f);
+        timing.implicit_weight = weight;
+        flow.water_balance = true;
+        wind.rainevap_on = true;
+        wind.evap_rate = 0.0002f;
+        run.add_boundary(flow_run::edge::south,
+                         "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 60 0.6 0\n"
+                         "HARMONIC_END");
+        run.start([](double, double) { return 0.0; });
+        const auto wet_cells = [] {
+            return std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 1);
+        };
+        run.step(18);
+        EXPECT_LT(wet_cells(), grid.ncells / 2);
+        run.step(18);
+        EXPECT_EQ(wet_cells(), grid.ncells);
+        EXPECT_LT(std::abs(flow.wb_dv + flow.wb_qbnd - flow.wb_evap), 1e-4 * flow.wb_dvmax);
     }
 }
 

@@ -112,20 +112,51 @@ TEST_P(Salinity, StaysUniformOnADryingBeach) {
     }
 }
 
+// In a whole basin, and in a pond that a bank cuts off from the sea
 TEST_P(Salinity, RainDilutesAndEvaporationConcentrates) {
     for (const float weight : {0.0f, 1.0f})
-        for (const bool rain : {true, false}) {
-            make_grid(6, 6, {.depth = [](double, double) { return 2.0; }, .cell_size = 100.0});
-            flow_run run(600.0f);
-            timing.implicit_weight = weight;
-            take_cards(sal_cards, "CALC_SALINITY ON\n");
-            run.start([](double, double) { return 0.0; });
-            wind.rainevap_on = true;
-            (rain ? wind.rain_rate : wind.evap_rate) = 0.05f;
-            run.step(60);
-            EXPECT_NEAR(flow.h(1), rain ? 2.5 : 1.5, 0.01);
-            EXPECT_NEAR(salinity.sal(1), 35.0 * 2.0 / flow.h(1), 0.03) << weight << rain;
-        }
+        for (const bool rain : {true, false})
+            for (const bool cut_off : {false, true}) {
+                const auto depth = [=](double, double y) {
+                    return cut_off && y > 200.0 && y < 400.0 ? -2.0 : 2.0;
+                };
+                make_grid(6, 8, {.depth = depth, .cell_size = 100.0});
+                flow_run run(600.0f);
+                timing.implicit_weight = weight;
+                if (cut_off) run.add_boundary(edge::south, still_sea);
+                take_cards(sal_cards, "CALC_SALINITY ON\n");
+                run.start([](double, double) { return 0.0; });
+                wind.rainevap_on = true;
+                (rain ? wind.rain_rate : wind.evap_rate) = 0.05f;
+                run.step(60);
+                const int i = grid.ncells;
+                EXPECT_EQ(flow.iwet(i), !cut_off);
+                EXPECT_NEAR(flow.h(i), rain ? 2.5 : 1.5, 0.01);
+                EXPECT_NEAR(salinity.sal(i), 35.0 * 2.0 / flow.h(i), 0.03) << weight << rain << cut_off;
+            }
+}
+
+// Low land behind a dike is a part of the water with its film alone.
+TEST_P(Salinity, NoSaltGathersInAFilmThatEvaporationLeaves) {
+    make_grid(6, 8,
+              {.depth = [](double, double y) { return y < 200.0   ? 2.0
+                                                      : y < 400.0 ? -2.0
+                                                                  : 0.5; },
+               .cell_size = 100.0});
+    flow_run run(3600.0f);
+    flow.water_ponding = true;
+    run.add_boundary(edge::south, still_sea);
+    take_cards(sal_cards, "CALC_SALINITY ON\n");
+    run.start([](double, double y) { return y < 400.0 ? 0.0 : -0.6; });
+    wind.rainevap_on = true;
+    wind.evap_rate = 0.001f;
+    int wet_films = 0;
+    for (int step = 0; step < 50; ++step) {
+        run.step();
+        wet_films += flow.iwet(grid.ncells);
+    }
+    EXPECT_GT(wet_films, 40);
+    EXPECT_NEAR(salinity.sal(grid.ncells), 35.0, 0.1);
 }
 
 TEST(SalinityBoundary, FollowsItsCurveFromTheStartValueThroughTheRamp) {
