@@ -31,7 +31,7 @@ float bound_wse_at_time(double seconds);
 void bound_xshore_reset();  // for a repeated step: cross-shore boundaries forget the currents of the failed
                             // one
 
-// Warns when the faces of a flux boundary do not carry its discharge.
+// Warns when the faces of a flux boundary do not carry its discharge; at the end of a step.
 void check_discharge(const bnd_flux_rec& boundary);
 
 // Gives the dummy cell behind every open boundary face the value of the boundary cell.

@@ -69,7 +69,6 @@ void distribute(const bnd_flux_rec& boundary) {
         flow.v(g) *= scale;
         set_flux(i, k, g, both_wet(i, g) * discharge_out(i, k, g));
     });
-    check_discharge(boundary);
 }
 
 }  // namespace

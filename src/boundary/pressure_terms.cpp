@@ -3,6 +3,8 @@
 //
 // A level behind an open face is a known value of the equation: the coupling a to the dummy cell becomes a
 // source a * value and a sink a.
+#include <algorithm>
+
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
@@ -42,6 +44,12 @@ void impose(int i, float value, float a) {
     flow.sp(i) -= a;
 }
 
+// Over the edge of its bed water falls at the critical depth, two thirds of that before it, m.
+float level_of_free_fall(int i) {
+    const float zb = grid.zb(i);
+    return zb + 2.0f / 3.0f * (flow.p(i) * gravinv - zb);
+}
+
 void close_faces(const bnd_string& boundary) {
     for_each_face(boundary, [](int, int i, int k, int) { flow.acoef(k, i) = 0.0f; });
 }
@@ -71,7 +79,7 @@ void apply_level(bnd_level& boundary) { bound_pp_wse(boundary, imposed_level(bou
 
 void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse) {
     for_each_face(boundary, [&](int j, int i, int k, int g) {
-        flow.pp(g) = gravity * wse(j) - flow.p(g);
+        flow.pp(g) = gravity * std::max(wse(j), level_of_free_fall(i)) - flow.p(g);
         impose(i, flow.pp(g), flow.acoef(k, i));
         flow.acoef(k, i) = 0.0f;
     });

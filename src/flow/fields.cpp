@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
 #include "numerics/gradients/derivatives.h"
@@ -22,6 +23,28 @@ void use_face_pressures() {
     }
 }
 
+// Of a rectangular cell; the level on the side opposite face k
+float level_on_other_side(int k, int i) {
+    float width = 0.0f, sum = 0.0f;
+    for (int other = 1, faces = grid.ncface(i); other <= faces; ++other) {
+        if (grid.face_dir(other, i) != opposite_face[grid.face_dir(k, i)]) continue;
+        width += grid.ds(other, i);
+        sum += grid.ds(other, i) * flow.pk(other, i);
+    }
+    return sum / width;
+}
+
+// A given discharge has no level to offer, so its faces have the cell's own. With that alone the cell would
+// feel half of the river's slope: the slope goes on to them.
+void extend_slopes_to_discharges() {
+    for (const bnd_flux_rec& boundary : bnd.flux)
+        for_each_face(boundary, [](int, int i, int k, int) {
+            const float rise = flow.p(i) - level_on_other_side(k, i);
+            flow.dpx(i) += rise * grid.dsx(k, i) / grid.areap(i);
+            flow.dpy(i) += rise * grid.dsy(k, i) / grid.areap(i);
+        });
+}
+
 void find_velocity_gradients() {
     der_gradvec_eval(der_stencil_wet, der.der_limiter, flow.u, flow.v, flow.dux, flow.duy, flow.dvx,
                      flow.dvy);
@@ -38,6 +61,7 @@ void flow_grad_interp() {
         interp_scal_cell2face(flow.p, face_from_wet, flow.pk, flow.dpx, flow.dpy);
     }
     use_face_pressures();
+    if (grid.ncells_mesh == 0) extend_slopes_to_discharges();
 }
 
 void flow_grad_restart() {

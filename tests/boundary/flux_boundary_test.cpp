@@ -65,6 +65,7 @@ TEST(FluxBoundary, WarnsOfADischargeThatItCannotCarry) {
         if (c.dry) flow.iwet.fill(0);
         testing::internal::CaptureStdout();
         flux_bnd_distrib();
+        check_discharge(river);
         const std::string console = testing::internal::GetCapturedStdout();
         EXPECT_NE(console.find(c.warning), std::string::npos) << console;
         EXPECT_EQ(console.empty(), *c.warning == '\0') << console;

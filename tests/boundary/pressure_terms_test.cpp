@@ -66,6 +66,20 @@ TEST(PressureTerms, LevelsAtBothEndsGiveALinearProfile) {
     EXPECT_FLOAT_EQ(flow.h(first), 11.0f);
 }
 
+// The bed lies 10 m under the reference level.
+TEST(PressureTerms, WaterFallsOutOverABedAboveTheGivenLevel) {
+    channel(1.0f, 1.0f);
+    const bnd_string& sea = bnd.mwse[0];
+    const int i = sea.cells(1), g = grid.cell2cell(sea.faces(1), i);
+    flow.p.fill(-7.0f * gravity);  // 3 m deep
+    const std::pair<float, float> cases[] = {{-30.0f, -8.0f}, {-8.1f, -8.0f}, {-7.9f, -7.9f}, {0.5f, 0.5f}};
+    for (const auto& [given, imposed] : cases) {
+        assemble();
+        bound_pp_wse(sea, array1<float>(sea.ncells, given));
+        EXPECT_NEAR(flow.p(g) + flow.pp(g), gravity * imposed, 1e-3f) << given;
+    }
+}
+
 TEST(PressureTerms, DryCellsTakeTheLevelOfTheWaterBesideThem) {
     channel(1.0f, 1.0f);
     for (int i : {3, 6, 7, 8}) flow.iwet(i) = 0;

@@ -86,6 +86,32 @@ TEST_P(OpenWater, ARiverReachesTheDepthAndSpeedOfItsFrictionLaw) {
     }
 }
 
+// Its bed ends metres above the sea. The water falls out there at no more than the critical depth, and comes
+// in with its full speed.
+TEST_P(OpenWater, ARiverAboveTheSeaKeepsItsNormalDepthUpToItsInlet) {
+    constexpr double slope = 0.001, depth = 0.8, width = 300.0, manning = 0.03;
+    const double speed = std::pow(depth, 2.0 / 3.0) * std::sqrt(slope) / manning;
+    for (const float dt : {300.0f, 3600.0f}) {
+        make_grid(
+            3, 10,
+            {.depth = [](double, double y) { return 1.3 - slope * y; }, .cell_size = 100.0, .uniform = true});
+        flow_run run(dt);
+        timing.duration_ramp = 0.5f;
+        take_cards(fric_cards, "MANNINGS_N_CONSTANT " + std::to_string(manning) + "\n");
+        fric.wall_friction = false;
+        run.add_boundary(edge::north, "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(speed * depth * width) +
+                                          " 'm^3/s'\nFLUX_END");
+        run.add_boundary(edge::south, "WSE_BEGIN\nWSE_VALUE -4\nWSE_END");
+        run.start([](double, double) { return 0.0; });
+        while (timing.time_hrs < 6.0f) run.step();
+        for (int i = 1; i <= grid.ncells; ++i) {
+            if (grid.yrel(i) < 500.0f) continue;
+            EXPECT_NEAR(flow.h(i), depth, 0.04 * depth) << dt << " " << grid.yrel(i);
+            EXPECT_NEAR(-flow.v(i), speed, 0.03 * speed) << dt << " " << grid.yrel(i);
+        }
+    }
+}
+
 TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
     constexpr double left_by_iterations = 2e-5;  // m in a step
     for (const float weight : {0.0f, 1.0f}) {

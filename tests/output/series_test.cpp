@@ -52,6 +52,9 @@ TEST_F(Series, ObservationCellsKeepTheNumbersOfTheInputGrid) {
     hotstart.cold_start = true;
     start();
     EXPECT_EQ(text("bay_u.txt"), header);
+    set_clock(100000.5f);
+    obs_cell_write();
+    EXPECT_EQ(last_line("bay_u.txt"), "  100000.5000 -1.2346E-03");
 }
 
 TEST_F(Series, LongRecordsGoOnAfter255Values) {

@@ -9,7 +9,8 @@ namespace kor {
 
 void append_record(const std::string& file, const std::vector<float>& values) {
     text_output series(file, text_output::at_end);
-    std::string line = " " + fixed(timing.time_sec_dp / 3600.0, 10, 4);
+    const double hours = timing.time_sec_dp / 3600.0;
+    std::string line = " " + fixed(hours, hours < 99999.0 ? 10 : 12, 4);
     for (std::size_t n = 0; n < values.size(); ++n) {
         if (n > 0 && n % values_per_line == 0) {
             series.numbers(line);
