@@ -111,8 +111,8 @@ TEST(SedimentStep, ARiverThatIsBroughtWhatItCarriesKeepsABedThatSlopesAcrossIt) 
         feed_river(7, 4);
         run.step(144);
         for (int i = 1; i <= grid.ncells; ++i) {
-            EXPECT_NEAR(grid.zb(i), sed.zb0(i), 0.1) << cards << i;
-            EXPECT_NEAR(sed.pbk(i, 1, 1), sed.pbk(i, 1, sed.nlay), 0.03) << cards << i;
+            EXPECT_NEAR(grid.zb(i), sed.zb0(i), 0.01) << cards << i;
+            EXPECT_NEAR(sed.pbk(i, 1, 1), sed.pbk(i, 1, sed.nlay), 0.01) << cards << i;
         }
     }
 }
