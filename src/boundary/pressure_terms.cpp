@@ -16,20 +16,24 @@ namespace kor {
 namespace {
 
 // The corrected level of a dry cell is the mean of its wet neighbours, or, without any, that of all its
-// active neighbours by distance. Water that a crest holds back does not count.
+// active neighbours by distance. Water that a crest holds back does not count, and where some is high enough
+// to flood the cell, only that counts: a bank is overtopped from its higher side.
 void write_dry_cell(int i) {
     const int faces = grid.ncface(i);
-    const auto is_active = [i](int k) { return grid.cell2cell(k, i) <= grid.ncells; };
-    bool beside_water = false;
-    for (int k = 1; k <= faces; ++k)
-        if (is_active(k) && flow.iwet(grid.cell2cell(k, i)) == 1 && !struct_holds_back(k, i))
-            beside_water = true;
+    const float flooding = gravity * (grid.zb(i) + flow.drying_depth);
+    bool beside_water = false, is_reached = false;
+    for (int k = 1; k <= faces; ++k) {
+        const int n = grid.cell2cell(k, i);
+        if (n > grid.ncells || flow.iwet(n) == 0 || struct_holds_back(k, i)) continue;
+        beside_water = true;
+        if (flow.p(n) > flooding) is_reached = true;
+    }
 
     float sum = 0.0f, source = 0.0f;
     for (int k = 1; k <= faces; ++k) {
         const int n = grid.cell2cell(k, i);
-        float weight = beside_water ? float(flow.iwet(n)) : is_active(k) ? grid.dsxy(k, i) : 0.0f;
-        if (struct_holds_back(k, i)) weight = 0.0f;
+        float weight = beside_water ? float(flow.iwet(n)) : n <= grid.ncells ? grid.dsxy(k, i) : 0.0f;
+        if (struct_holds_back(k, i) || (is_reached && flow.p(n) <= flooding)) weight = 0.0f;
         flow.acoef(k, i) = weight;
         sum += weight;
         source += weight * (flow.p(n) - flow.p(i));

@@ -10,6 +10,7 @@
 
 #include "flow/faces.h"
 #include "flow/flow_step.h"
+#include "state/written_cells.h"
 
 namespace kor {
 
@@ -37,6 +38,23 @@ void find_moving_fluxes() {
 
 // Above the least depth, m; negative in a cell that has given more than it held.
 float spare_depth(int i) { return flow.p(i) * gravinv - grid.zb(i) - flow.min_depth; }
+
+// A cell that has run empty stays wet while water stands above its bed beside it. Or the brink of a basin would
+// fall dry between two steps, and cut it off.
+void keep_fed_cells_wet() {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        const float film = film_level(i);
+        if (flow.iwet(i) == 0 || flow.p(i) >= film) continue;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            const int n = grid.cell2cell(k, i);
+            if (n > grid.ncells || !has_water(n) || flow.p(n) <= film) continue;
+            flow.p(i) = film;
+            flow.h(i) = depth_from_level(i);
+            break;
+        }
+    }
+}
 
 // The cells that must get water back by cutting their outflow. Its arrays last, so that a step allocates
 // nothing.
@@ -137,6 +155,7 @@ void cut_overdrawn_fluxes() {
     static overdrafts cells;
     find_moving_fluxes();
     cells.settle();
+    keep_fed_cells_wet();
     copy_levels_to_dummy_cells();
 }
 

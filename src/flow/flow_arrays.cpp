@@ -1,6 +1,7 @@
 // Which arrays of the flow record a run has.
 #include "flow/flow.h"
 #include "state/grid_def.h"
+#include "state/overfalls.h"
 
 namespace kor {
 
@@ -36,6 +37,7 @@ void flow_alloc() {
     flow.iwet.alloc(n, 1);
     flow.iwet1.alloc(n, 1);
     flow.inarrow.alloc(n);
+    overfall_at.alloc(grid.ncfacemax, n);
     make(cell_fields);
     for (face_field field : face_fields) (flow.*field).alloc(grid.ncfacemax, n);
 
@@ -63,6 +65,7 @@ void flow_dealloc() {
     flow.iwet.release();
     flow.iwet1.release();
     flow.inarrow.release();
+    overfall_at.release();
     flow.flux_moved.release();
     flow.acoef.release();
     release(cell_fields);

@@ -76,6 +76,7 @@ bool iterate() {
     flow_grad_interp();
     flux_bnd_distrib();
     flux_bnd_update();
+    part_levels_at_overfalls();
     fric_eval();
     flow_eddyvis();
     if (run.debug_mode) flow_step_stat(false);
@@ -98,9 +99,10 @@ bool try_step() {
                                 ", time=" + scientific(timing.time_sec, 12, 5));
     forget_closed_faces();
     flow_srcsnk_static();
-    if (struct_any()) {  // the jump of the level at a newly opened gate must not act as a slope
+    if (struct_any() || any_overfalls()) {  // a new jump of the level must not act as a slope
         flow_grad_interp();
         struct_flux();
+        part_levels_at_overfalls();
     }
 
     int& iteration = timing.flow_iter;

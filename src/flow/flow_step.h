@@ -30,6 +30,8 @@ inline float own_share(float anbsum) { return std::max(1.0f - anbsum, 1e-6f); }
 
 // Part of flow_wetdry: finds the bodies of connected water, and dries those that count as ponds.
 void settle_water_bodies();
+void find_overfalls();  // part of it, between the two
+bool any_overfalls();
 // The three-level scheme carries on a part of the last step's flow, also through a face that has closed since
 // and out of a cell that is empty. That flow is taken out of the oldest level, h2 and p2, on both sides.
 void forget_closed_faces();
@@ -39,6 +41,13 @@ void flow_srcsnk_static();  // the terms that the iterations do not change
 void coeffsourcesink_uv(advection_function A);  // assembles the momentum equations
 void check_uv_coefs();                          // in debug mode: reports what is wrong with them
 void coefsourcesink_pp();                       // face fluxes, and the equation of the pressure correction
+// At overfalls. The first follows flow_grad_interp: no slope of the water reaches across them. Two are parts
+// of coefsourcesink_pp: what falls, and how it answers the correction above a slope. The last one gives that
+// answer, as pvfc does at other faces.
+void part_levels_at_overfalls();
+void set_overfall_fluxes();
+void couple_overfalls();
+void correct_overfalls();
 // Between the solve and pvfc: shifts the correction in every body of water without a given level, until the
 // sum of the body's equations is right.
 void shift_free_bodies();

@@ -75,7 +75,9 @@ void coefsourcesink_pp() {
     else
         flow_imp_flux_skew();
     flux_bnd_update();
+    set_overfall_fluxes();
     find_imbalance();
+    couple_overfalls();
 }
 
 namespace {
@@ -117,6 +119,7 @@ void copy_levels_to_dummy_cells() {
 
 void pvfc() {
     close_given_faces();
+    correct_overfalls();
     if (grid.ncells_mesh > 0)
         mesh_surface_gradient(flow.pp, flow.dppx, flow.dppy);
     else

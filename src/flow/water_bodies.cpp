@@ -3,7 +3,8 @@
 // Those that nothing connects to an open boundary count as ponds and are dried. Where no boundary gives a
 // body its level, storage alone holds the mean of it. In long steps the solver hardly feels that beside the
 // exchange between the cells. So its solution is shifted as a whole, until the sum of the body's equations is
-// right. For this gates, weirs and mounds part the bodies: the two sides have levels of their own.
+// right. For this gates, weirs, mounds and the crests of overfalls part the bodies: the two sides have levels of
+// their own.
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "flow/faces.h"
 #include "flow/flow_step.h"
 #include "solvers/shared_loops.h"
+#include "state/overfalls.h"
 #include "structures/structures.h"
 
 namespace kor {
@@ -58,9 +60,13 @@ void make_room() {
     free_cells.reserve(grid.ncells_total);
 }
 
+bool any_parting_faces() { return struct_any() || any_overfalls(); }
+
+bool parts_water(int k, int i) { return struct_parts_water(k, i) || overfall_at(k, i) == crest_overfall; }
+
 // In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
 // of its body, or to one that does so in turn. Returns the number of bodies.
-int find_water_bodies(bool parted_by_structures) {
+int find_water_bodies(bool parted) {
     const auto first_of = [](int i) {
         while (body(i) != i) i = body(i) = body(body(i));
         return i;
@@ -73,7 +79,7 @@ int find_water_bodies(bool parted_by_structures) {
         body(i) = i;
         for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
             const int n = grid.cell2cell(k, i);
-            if (n >= i || body(n) == 0 || (parted_by_structures && struct_parts_water(k, i))) continue;
+            if (n >= i || body(n) == 0 || (parted && parts_water(k, i))) continue;
             const int a = first_of(n), b = first_of(i);
             body(std::max(a, b)) = std::min(a, b);
         }
@@ -139,10 +145,10 @@ void list_free_bodies() {
 
 void list_parting_faces() {
     parting_faces.clear();
-    if (!struct_any() || free_bodies.empty()) return;
+    if (!any_parting_faces() || free_bodies.empty()) return;
     for (int i = 1; i <= grid.ncells; ++i)
         for_owned_faces(i, [](const flow_face& f) {
-            if (f.n <= grid.ncells && f.is_wet() && struct_parts_water(f.k, f.i))
+            if (f.n <= grid.ncells && f.is_wet() && parts_water(f.k, f.i))
                 parting_faces.push_back({f.i, f.k});
         });
 }
@@ -225,7 +231,8 @@ void settle_water_bodies() {
         find(false);
         flow_pond();
     }
-    if (flow.water_ponding || struct_any()) find(true);
+    find_overfalls();
+    if (flow.water_ponding || any_parting_faces()) find(true);
     mark_held_bodies();
     list_free_bodies();
     list_parting_faces();

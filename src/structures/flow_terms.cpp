@@ -20,14 +20,6 @@ double sill_between(float crest, int a, int b) {
     return std::max(crest, std::max(grid.zb(a), grid.zb(b)) + flow.min_depth);
 }
 
-// The cell's pressure gradient follows.
-void set_face_pressure(int k, int i, float p) {
-    const float change = (p - flow.pk(k, i)) / grid.areap(i);
-    flow.dpx(i) += grid.dsx(k, i) * change;
-    flow.dpy(i) += grid.dsy(k, i) * change;
-    flow.pk(k, i) = p;
-}
-
 // The level jumps at such a face. The jump drives the law's discharge, and must not drive the velocities of
 // the two cells as well: the face takes p_inside for the structure's cell and its own level for the other.
 void impose(const outer_face& f, const passage& through, float p_inside) {
@@ -96,6 +88,13 @@ void clear_viscosity(int k, int i) {
 }
 
 }  // namespace
+
+void set_face_pressure(int k, int i, float p) {
+    const float change = (p - flow.pk(k, i)) / grid.areap(i);
+    flow.dpx(i) += grid.dsx(k, i) * change;
+    flow.dpy(i) += grid.dsy(k, i) * change;
+    flow.pk(k, i) = p;
+}
 
 void struct_flux() {
     if (timing.solution_scheme != scheme_implicit) return;  // whose arrays these terms go into

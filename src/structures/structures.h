@@ -34,6 +34,8 @@ void struct_bound_uv();  // terms of the momentum equations, after all boundary 
 void struct_bound_pp();  // and of the pressure correction
 void struct_flux();      // fluxes through the faces of structures
 void struct_report();
+// Where the level jumps: the one that cell i feels at its face k. Its pressure gradient follows.
+void set_face_pressure(int k, int i, float p);
 
 // Around the output: method 1 doubles the velocities beyond a crest for the results alone, so that they move
 // neither water nor sand.

@@ -12,6 +12,7 @@
 #include "numerics/gradients/gradient_stencils.h"
 #include "numerics/gradients/mesh_surface.h"
 #include "state/flow_state.h"
+#include "state/overfalls.h"
 #include "state/grid_def.h"
 
 namespace kor {
@@ -24,6 +25,7 @@ namespace {
 
 // The wet flags that der_stencil_wet was built with.
 cell_array<int> iwet_built;
+face_array<int> overfalls_built;  // and the planes of a mesh, with these
 std::vector<int> der_list;  // cells whose stencils the next build makes
 
 constexpr card_choice method_words[] = {
@@ -184,6 +186,7 @@ void der_init() {
     build(der_stencil_wet);
     if (grid.ncells_mesh > 0) mesh_planes_update();
     iwet_built = flow.iwet;
+    overfalls_built = overfall_at;
     if (!has_stencils(der.der_method))
         diag_print_warning("No gradient stencils for spatial derivative method " +
                                std::string(der_method_names[der.der_method]),
@@ -193,12 +196,19 @@ void der_init() {
 }
 
 void der_update() {
-    if (std::equal(iwet_built.begin(), iwet_built.end(), flow.iwet.begin())) return;
+    const auto is_same = [](const auto& built, const auto& now) {
+        return std::equal(built.begin(), built.end(), now.begin());
+    };
+    const bool same_cells = is_same(iwet_built, flow.iwet);
+    if (grid.ncells_mesh > 0 && !(same_cells && is_same(overfalls_built, overfall_at))) {
+        mesh_planes_update();
+        overfalls_built = overfall_at;
+    }
+    if (same_cells) return;
     der_list.clear();
     for (int i = 1; i <= grid.ncells; ++i)
         if (is_near_change(i)) der_list.push_back(i);
     build(der_stencil_wet);
-    if (grid.ncells_mesh > 0) mesh_planes_update();
     std::copy(flow.iwet.begin(), flow.iwet.end(), iwet_built.begin());
 }
 

@@ -8,6 +8,7 @@
 #include "numerics/interpolation/interpolation.h"
 #include "state/boundary_state.h"
 #include "state/flow_state.h"
+#include "state/overfalls.h"
 
 namespace kor {
 
@@ -45,7 +46,7 @@ void find_crossed_faces() {
     for (int i = 1; i <= grid.ncells; ++i)
         for (int k = 1; k <= grid.ncface(i); ++k) {
             const int n = grid.cell2cell(k, i);
-            crosses(k, i) = flow.iwet(i) != 0 && flow.iwet(n) != 0 &&
+            crosses(k, i) = flow.iwet(i) != 0 && flow.iwet(n) != 0 && !is_overfall(k, i) &&
                             (n > grid.ncells || is_structure(i) == is_structure(n));
         }
     for (const auto& boundary : bnd.flux)
