@@ -39,8 +39,8 @@ void find_moving_fluxes() {
 // Above the least depth, m; negative in a cell that has given more than it held.
 float spare_depth(int i) { return flow.p(i) * gravinv - grid.zb(i) - flow.min_depth; }
 
-// A cell that has run empty stays wet while water stands above its bed beside it. Or the brink of a basin would
-// fall dry between two steps, and cut it off.
+// A cell that has run empty stays wet while water stands above its bed beside it. Or the brink of a basin
+// would fall dry between two steps, and cut it off.
 void keep_fed_cells_wet() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {

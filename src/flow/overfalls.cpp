@@ -4,12 +4,14 @@
 // From a crest, before which the bed is level or rises, the water falls at its critical depth. Down a steep
 // slope it flows as fast as friction lets it, and each cell passes on its own depth with its own velocity. On
 // gentler slopes the equations of the other faces hold.
+#include "state/overfalls.h"
+
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
+#include "flow/faces.h"
 #include "flow/flow_step.h"
-#include "state/overfalls.h"
 #include "state/written_cells.h"
 #include "structures/discharge_laws.h"
 #include "structures/structures.h"
@@ -18,21 +20,13 @@ namespace kor {
 
 namespace {
 
-struct overfall {
-    int i, k;  // the cell above and its number of the face
-    int n, b;  // the cell below and its number of the face
+// From cell i down to cell n, whichever of the two owns the face
+struct overfall : flow_face {
     float answer = 0.0f;  // on a slope, of the discharge to the pressure correction above, m3/s per m2/s2
 
     bool is_crest() const { return overfall_at(k, i) == crest_overfall; }
     float depth() const { return std::max(flow.p(i) * gravinv - grid.zb(i), 0.0f); }  // above, m
-    float velocity() const {
-        return std::max(flow.u(i) * grid.fnx(k, i) + flow.v(i) * grid.fny(k, i), 0.0f);
-    }
-    void set(face_array<float>& field, float value) const { field(k, i) = field(b, n) = value; }
-    void set_flux(float discharge) const {
-        flow.flux(k, i) = discharge;
-        flow.flux(b, n) = -discharge;
-    }
+    float velocity() const { return std::max(flow.u(i) * grid.fnx(k, i) + flow.v(i) * grid.fny(k, i), 0.0f); }
 };
 
 // Kept between calls, so that a time step allocates nothing.
@@ -57,16 +51,20 @@ int kind_of_face(int k, int i) {
     constexpr float steep = 0.02f;  // where sheets of water are faster than their waves
     const int n = grid.cell2cell(k, i);
     if (n > grid.ncells || flow.iwet(n) == 0 || flow.p(n) * gravinv >= grid.zb(i)) return no_overfall;
+    if (struct_parts_water(k, i)) return no_overfall;  // its own law holds there
     const float slope = slope_down(k, i, std::max(flow.p(n) * gravinv, grid.zb(n)));
     if (slope_before(i) <= 0.5f * slope) return crest_overfall;
     return slope > steep ? slope_overfall : no_overfall;
 }
 
-void set_crest_flux(const overfall& f) {
+// Above the bed, m. The velocity head of critical flow is half the depth.
+float head(const overfall& f) {
     const float depth = f.depth(), velocity = f.velocity();
-    // The velocity head of critical flow is half the depth.
-    const float head = depth + std::min(velocity * velocity / (2.0f * gravity), 0.5f * depth);
-    const passage over = weir_passage(1.0, grid.ds(f.k, f.i), head, flow.p(f.n) * gravinv - grid.zb(f.i));
+    return depth + std::min(velocity * velocity / (2.0f * gravity), 0.5f * depth);
+}
+
+void set_crest_flux(const overfall& f) {
+    const passage over = weir_passage(1.0, grid.ds(f.k, f.i), head(f), flow.p(f.n) * gravinv - grid.zb(f.i));
     f.set_flux(float(over.discharge));
     f.set(flow.acoef, float(over.conductance) * gravinv);
     flow.dcoef(f.i) = flow.dcoef(f.n) = 0.0f;
@@ -83,14 +81,15 @@ void set_slope_flux(overfall& f) {
 }  // namespace
 
 void find_overfalls() {
-    for (const overfall& f : overfalls) overfall_at(f.k, f.i) = overfall_at(f.b, f.n) = no_overfall;
+    if (!overfalls.empty()) overfall_at.fill(no_overfall);
     overfalls.clear();
+    overfalls.reserve(grid.ncells);
     if (timing.solution_scheme != scheme_implicit) return;
     for (int i = 1; i <= grid.ncells; ++i)
         for (int k = 1, faces = flow.iwet(i) != 0 ? grid.ncface(i) : 0; k <= faces; ++k) {
             const int kind = kind_of_face(k, i);
             if (kind == no_overfall) continue;
-            const overfall f{i, k, grid.cell2cell(k, i), grid.cell_from_cell(k, i)};
+            const overfall f{{i, k, grid.cell2cell(k, i), grid.cell_from_cell(k, i)}};
             overfalls.push_back(f);
             overfall_at(k, i) = overfall_at(f.b, f.n) = kind;
         }
@@ -100,14 +99,20 @@ bool any_overfalls() { return !overfalls.empty(); }
 
 void part_levels_at_overfalls() {
     for (const overfall& f : overfalls) {
-        set_face_pressure(f.k, f.i, f.is_crest() ? flow.p(f.i) : flow.p(f.n));
+        const float critical_level = grid.zb(f.i) + 2.0f / 3.0f * head(f);
+        set_face_pressure(f.k, f.i, f.is_crest() ? gravity * critical_level : flow.p(f.n));
         set_face_pressure(f.b, f.n, flow.p(f.n));
         f.set(flow.hk, std::max(f.depth(), flow.min_depth));
     }
 }
 
 void set_overfall_fluxes() {
-    for (overfall& f : overfalls) f.is_crest() ? set_crest_flux(f) : set_slope_flux(f);
+    for (overfall& f : overfalls) {
+        if (f.is_crest())
+            set_crest_flux(f);
+        else
+            set_slope_flux(f);
+    }
 }
 
 void couple_overfalls() {

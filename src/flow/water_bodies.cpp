@@ -3,8 +3,8 @@
 // Those that nothing connects to an open boundary count as ponds and are dried. Where no boundary gives a
 // body its level, storage alone holds the mean of it. In long steps the solver hardly feels that beside the
 // exchange between the cells. So its solution is shifted as a whole, until the sum of the body's equations is
-// right. For this gates, weirs, mounds and the crests of overfalls part the bodies: the two sides have levels of
-// their own.
+// right. For this gates, weirs, mounds and the crests of overfalls part the bodies: the two sides have levels
+// of their own.
 #include <algorithm>
 #include <utility>
 #include <vector>

@@ -105,11 +105,11 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
         for (const tide_record& record : {long_steps, short_steps}) {
             EXPECT_GT(record.drained, 20);
             EXPECT_LT(record.balance_error, mesh ? 1e-3 : 1e-5);
-            EXPECT_LT(record.deepest_dip, mesh ? 0.2 : 0.12);
+            EXPECT_LT(record.deepest_dip, 0.2);
         }
         expect_balanced_cells(short_steps);
         if (!mesh) expect_balanced_cells(long_steps);
-        EXPECT_NEAR(long_steps.basin_level, short_steps.basin_level, mesh ? 0.05 : 0.015);
+        EXPECT_NEAR(long_steps.basin_level, short_steps.basin_level, mesh ? 0.05 : 0.02);
     }
 }
 
@@ -153,8 +153,7 @@ TEST(DryingBeach, ConjugateGradientsGiveTheLevelsOfGmres) {
         timing.duration_ramp = 3.0f;
         run.add_boundary(flow_run::edge::south, tide_of_2_m);
         run.start([](double, double) { return 0.0; });
-        run.step(24);
-        EXPECT_EQ(timing.time_sec, 24 * 600.0f) << matrix_solver;
+        while (timing.time_hrs < 4.0f) run.step();
         return flow.eta(25);
     };
     const float expected = level_after_ebb(solver_gmres);

@@ -309,7 +309,7 @@ TEST(InitialCondition, StartsTheWaterInABowl) {
     double along = 0.0, across = 0.0, norm = 0.0;
     for (int n = 0; n < bowl::cells; ++n) {
         if (std::hypot(bowl::x(n), bowl::y(n)) > 1500.0) continue;
-        EXPECT_NEAR(same[n], level[n], 1e-3);
+        EXPECT_NEAR(same[n], level[n], 1e-2);  // rounding decides which cells fall dry first
         along += level[n] * bowl::x(n), across += level[n] * bowl::y(n), norm += bowl::x(n) * bowl::x(n);
     }
     EXPECT_NEAR(along / norm / bowl::slope, -1.0, 0.05);

@@ -12,8 +12,8 @@
 #include "numerics/gradients/gradient_stencils.h"
 #include "numerics/gradients/mesh_surface.h"
 #include "state/flow_state.h"
-#include "state/overfalls.h"
 #include "state/grid_def.h"
+#include "state/overfalls.h"
 
 namespace kor {
 
@@ -202,7 +202,7 @@ void der_update() {
     const bool same_cells = is_same(iwet_built, flow.iwet);
     if (grid.ncells_mesh > 0 && !(same_cells && is_same(overfalls_built, overfall_at))) {
         mesh_planes_update();
-        overfalls_built = overfall_at;
+        std::copy(overfall_at.begin(), overfall_at.end(), overfalls_built.begin());
     }
     if (same_cells) return;
     der_list.clear();

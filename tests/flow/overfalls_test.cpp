@@ -1,0 +1,97 @@
+// Water that falls free: over levees, out of lakes, and down steep slopes.
+#include <cmath>
+#include <string>
+
+#include "flow/flow.h"
+#include "state/boundary_state.h"
+#include "state/fric_state.h"
+#include "support/every_grid.h"
+#include "support/flow_run.h"
+
+namespace kor {
+namespace {
+
+using edge = flow_run::edge;
+
+std::string given_level(double level) {
+    return "WSE_BEGIN\nWSE_CONSTANT " + std::to_string(level) + "\nWSE_END";
+}
+std::string given_discharge(double discharge) {
+    return "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(discharge) + " 'm^3/s'\nFLUX_END";
+}
+
+class Overfall : public every_grid_test {};
+INSTANTIATE_TEST_SUITE_P(EveryGrid, Overfall, every_grid_kind(), grid_kind_name);
+
+// A river in the south rises to 1 m above a levee, while the polder behind it falls to 2 m below.
+double flow_over_levee(float dt, double width) {
+    flow_run run(dt);
+    timing.duration_ramp = 1.0f;
+    run.add_boundary(edge::south, given_level(1.0));
+    run.add_boundary(edge::north, given_level(-2.0));
+    run.start([](double, double) { return 0.0; });
+    while (timing.time_hrs < 1.5f) run.step();
+    double discharge = 0.0;
+    const bnd_cellstring_rec& north = bnd.cellstrings[1];
+    for (int j = 1; j <= north.ncells; ++j) discharge += flow.flux(north.faces(j), north.cells(j));
+    return discharge / width;
+}
+
+TEST_P(Overfall, ALeveePassesWhatABroadCrestDoes) {
+    constexpr double cell = 10.0, critical_flow = 1.705;
+    for (const int rows : {1, 3})
+        for (const float dt : {60.0f, 600.0f}) {
+            const auto depth = [rows](double, double y) {
+                return y > 4.9 * cell && y < (5.1 + rows) * cell ? 0.0 : 4.0;
+            };
+            make_grid(3, 10 + rows, {.depth = depth, .cell_size = cell, .uniform = true});
+            EXPECT_NEAR(flow_over_levee(dt, 3 * cell) / critical_flow, 1.0, 0.3) << rows << " " << dt;
+        }
+}
+
+// Whatever the step, the upper lake stands as high above its bank as its inflow needs.
+TEST_P(Overfall, ALakeSpillsIntoALowerOne) {
+    constexpr double cell = 20.0, inflow = 2.0, head = 0.0726;  // of 0.033 m2/s
+    const auto depth = [](double, double y) {
+        return y > 4.9 * cell && y < 6.1 * cell ? 0.0 : y < 5.0 * cell ? 4.0 : 1.0;
+    };
+    for (const float dt : {60.0f, 3600.0f}) {
+        if (GetParam() == grid_mesh && dt > 600.0f) continue;  // these take many halved steps
+        make_grid(3, 12, {.depth = depth, .cell_size = cell, .uniform = true});
+        flow_run run(dt);
+        timing.duration_ramp = 0.0f;
+        run.add_boundary(edge::north, given_discharge(inflow));
+        run.start([](double, double y) { return y < 5.5 * cell ? -3.0 : 0.0; });
+        const double volume = run.volume();
+        while (timing.time_hrs < 2.0f) run.step();
+        EXPECT_NEAR(flow.eta(grid.ncells), head, 0.02) << dt;
+        EXPECT_NEAR((run.volume() - volume) / (inflow * timing.time_sec), 1.0, 1e-3) << dt;
+    }
+}
+
+TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
+    constexpr double cell = 10.0, slope = 0.1, discharge = 0.3, manning = 0.03;
+    const double normal_depth = std::pow(discharge * manning / std::sqrt(slope), 0.6);
+    const auto depth = [](double, double y) {  // between two pools
+        return y < 3 * cell ? 1.0 : y > 17 * cell ? 1.0 - 17 * cell * slope : -slope * y;
+    };
+    make_cartesian_grid(3, 20, {.depth = depth, .cell_size = cell, .uniform = true});
+    flow_run run(60.0f);
+    timing.duration_ramp = 0.5f;
+    flow.water_ponding = true;
+    fric.fric_kind = fric_manning;
+    fric.fric_const = true;
+    fric.fric_value = float(manning);
+    fric.wall_friction = false;
+    run.add_boundary(edge::south, given_level(0.0));
+    run.add_boundary(edge::north, given_discharge(discharge * 3 * cell));
+    run.start([](double, double y) { return y > 17 * cell ? 17 * cell * slope : y < 3 * cell ? 0.0 : -5.0; });
+    int steps = 0;
+    for (; timing.time_hrs < 1.0f; ++steps) run.step();
+    for (int row = 6; row <= 14; ++row)
+        EXPECT_NEAR(flow.h(3 * row - 1), normal_depth, 0.03 * normal_depth) << row;
+    EXPECT_LT(steps, 300);  // of which 60 are as long as given
+}
+
+}  // namespace
+}  // namespace kor
