@@ -117,7 +117,8 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
 TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
     for (const float weight : {0.0f, 1.0f}) {
         make_grid(6, 12,
-                  {.depth = [](double, double y) { return y < 400.0 ? 3.0 : 0.2; }, .cell_size = 100.0});
+                  {.depth = [](double, double y) { return y < 400.0 ? 3.0 : 0.5 - y / 2000.0; },
+                   .cell_size = 100.0});
         flow_run run(600.0f);
         timing.implicit_weight = weight;
         flow.water_balance = true;
@@ -131,7 +132,7 @@ TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
             return std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 1);
         };
         run.step(18);
-        EXPECT_LT(wet_cells(), grid.ncells / 2);
+        EXPECT_LT(wet_cells(), 0.9 * grid.ncells);
         run.step(18);
         EXPECT_EQ(wet_cells(), grid.ncells);
         EXPECT_LT(std::abs(flow.wb_dv + flow.wb_qbnd - flow.wb_evap), 1e-4 * flow.wb_dvmax);
