@@ -6,9 +6,12 @@
 // right. For this gates, weirs, mounds and the crests of overfalls part the bodies: the two sides have levels
 // of their own.
 #include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
+#include "base/fixed_text.h"
+#include "base/messages.h"
 #include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow_step.h"
@@ -91,6 +94,17 @@ int find_water_bodies(bool parted) {
     return bodies;
 }
 
+// As when the cells of the only open boundary fall dry
+void warn_if_all_are_ponds() {
+    const bool any_reached = std::ranges::any_of(is_marked, [](char marked) { return marked != 0; });
+    if (any_reached || flow.cut_off_reported) return;
+    if (std::ranges::none_of(std::span(flow.iwet.begin(), grid.ncells), [](int wet) { return wet == 1; }))
+        return;
+    flow.cut_off_reported = true;
+    diag_print_warning("No open boundary has water: all the water behind them is cut off and takes no part",
+                       "  At hour " + free_form(timing.time_hrs), "  With WATER_PONDING ON it stays");
+}
+
 // Dries the bodies that touch neither an open boundary nor a structure.
 void flow_pond() {
     is_reached.fill(0);
@@ -104,6 +118,7 @@ void flow_pond() {
     std::ranges::fill(is_marked, false);
     for (int i = 1; i <= grid.ncells; ++i)
         if (is_reached(i) == 1) is_marked[body(i)] = true;
+    warn_if_all_are_ponds();
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
         if (!is_marked[body(i)]) flow.iwet(i) = 0;

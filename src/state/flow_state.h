@@ -85,6 +85,7 @@ struct flow_state {
     float drying_depth_one_cell = 0.25f;  // in channels one cell wide
     float drying_depth_two_cell = 0.1f;   // in channels two cells wide
     bool water_ponding = false;           // wet areas without a connection to a boundary stay wet
+    bool cut_off_reported = false;        // that no water at all has one
     bool narrow_channels = false;
 
     int coriolis_plane = f_plane;

@@ -1,6 +1,7 @@
 // Which cells are wet: small maps before and after.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -104,6 +105,11 @@ const wet_dry_case cases[] = {
      false,
      {"BB##~~~", "B~##~~~", "B~##~~~", "B~#####"},
      {"BB#####", "B~#####", "B~#####", "B~#####"}},
+    {"behind a dry boundary everything is a pond",
+     false,
+     false,
+     {"##~~~", "##~~~", "##~~~"},
+     {"#####", "#####", "#####"}},
     {"ponding keeps them", false, true, {"~~##~~~", "~~##~~~", "~~##~~~"}, {"~~##~~~", "~~##~~~", "~~##~~~"}},
 };
 
@@ -120,6 +126,9 @@ TEST(WetDry, DriesWhatCannotCarryFlow) {
         flow.visk.fill(1.0f);
         flow_wetdry();
         EXPECT_EQ(wet_cells(c.before), c.after) << c.name;
+        const bool is_all_dry = std::ranges::all_of(
+            c.after, [](const std::string& row) { return row.find_first_not_of('#') == row.npos; });
+        EXPECT_EQ(flow.cut_off_reported, is_all_dry) << c.name;
         for (int i = 1; i <= grid.ncells; ++i) {
             for (int k = 1; k <= 4; ++k) {
                 const float open = flow.iwet(i) * flow.iwet(grid.cell2cell(k, i)) == 1;
