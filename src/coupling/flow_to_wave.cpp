@@ -10,10 +10,12 @@
 #include "boundary/boundary_faces.h"
 #include "coupling/exchange.h"
 #include "state/flow_state.h"
+#include "state/overfalls.h"
 #include "state/sed_state.h"
 #include "state/steer_state.h"
 #include "state/wave_forcing.h"
 #include "state/wave_state.h"
+#include "state/written_cells.h"
 #include "structures/structures.h"
 
 namespace kor {
@@ -139,23 +141,26 @@ void find_still_water_depth() {
     if (steer.flow_to_wave_depth == bed_of_flow) take_flow_bed();
 }
 
-// The wet cells whose water follows the boundaries' level. That behind a gate or weir has one of its own.
+// The wet cells whose water follows the boundaries' level. That behind a gate or weir has one of its own, and
+// so has a lagoon behind a reef that has only a film left, or over which it falls free. The film itself
+// follows: the next flood runs over it.
 cell_array<char> cells_under_tide() {
     cell_array<char> reached(grid.ncells_total);
     std::vector<int> front;
-    const auto reach = [&](int i) {
-        if (flow.iwet(i) == 0 || reached(i)) return;
+    const auto reach = [&](int i, bool from_water) {
+        if (flow.iwet(i) == 0 || reached(i) || (has_water(i) && !from_water)) return;
         reached(i) = true;
         if (i <= grid.ncells) front.push_back(i);
     };
     for_each_level_boundary([&](int, const bnd_level& boundary) {
-        for_each_face(boundary, [&](int, int i, int, int) { reach(i); });
+        for_each_face(boundary, [&](int, int i, int, int) { reach(i, true); });
     });
     while (!front.empty()) {
         const int i = front.back();
         front.pop_back();
         for (int k = 1; k <= grid.ncface(i); ++k)
-            if (!struct_is_crest(k, i)) reach(grid.cell2cell(k, i));
+            if (!struct_is_crest(k, i))
+                reach(grid.cell2cell(k, i), has_water(i) && !is_crest_overfall(k, i));
     }
     return reached;
 }

@@ -11,5 +11,8 @@ enum overfall_kind { no_overfall, crest_overfall, slope_overfall };
 inline face_array<int> overfall_at;
 
 inline bool is_overfall(int k, int i) { return !overfall_at.empty() && overfall_at(k, i) != no_overfall; }
+inline bool is_crest_overfall(int k, int i) {
+    return !overfall_at.empty() && overfall_at(k, i) == crest_overfall;
+}
 
 }  // namespace kor

@@ -343,26 +343,33 @@ TEST_F(AroundAHole, EverySideKeepsItsOwnWater) {
 
 struct EqualGrids : testing::Test, two_grids {};
 
-// The sea in the west, and behind the dry third column a basin.
+// The sea in the west, and behind the third column, which is dry or has only a film left, a basin.
 TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
     couple_equal_grids(4, 3);
     bnd.wse.resize(1);
     bnd.wse[0].ncells = 1;
     bnd.wse[0].cells.alloc(1, 1);
     bnd.wse[0].faces.alloc(1, 4);
-    flow.iwet(3) = flow.iwet(7) = flow.iwet(11) = 0;
+    flow.h.fill(2.0f);
     flow.p.fill(0.3f * gravity);
     flow.u.fill(0.5f);
     wave_forcing.tide_prev = 0.25f;
     wave_forcing.tide_next = 0.75f;
     const float expected[] = {0.0f, 0.3f, 0.75f, 0.8f};
-    for (int method : {3, 2, 1, 0}) {
-        steer.flow_to_wave_wse = method;
-        steer.flow_to_wave_vel = method % 2;
-        setwave();
-        EXPECT_NEAR(wave.level_base(2, 2), expected[method], 1e-6f) << method;
-        EXPECT_NEAR(wave.level_base(4, 2), method == 3 ? 0.3f : expected[method], 1e-6f) << method;
-        EXPECT_EQ(wave.curr_u_base(2, 2), method % 2 == 1 ? 0.5f : 0.0f);
+    for (int with_film : {0, 1}) {
+        for (int cell : {3, 7, 11}) {
+            flow.iwet(cell) = with_film;
+            flow.h(cell) = flow.min_depth;
+        }
+        for (int method : {3, 2, 1, 0}) {
+            steer.flow_to_wave_wse = method;
+            steer.flow_to_wave_vel = method % 2;
+            setwave();
+            EXPECT_NEAR(wave.level_base(2, 2), expected[method], 1e-6f) << method;
+            EXPECT_NEAR(wave.level_base(4, 2), method == 3 ? 0.3f : expected[method], 1e-6f) << method;
+            if (with_film) EXPECT_NEAR(wave.level_base(3, 2), expected[method], 1e-6f) << method;
+            EXPECT_EQ(wave.curr_u_base(2, 2), method % 2 == 1 ? 0.5f : 0.0f);
+        }
     }
     bnd.wse.clear();
 }
