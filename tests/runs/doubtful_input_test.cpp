@@ -127,7 +127,8 @@ TEST_F(DoubtfulInput, ABoundaryWithoutWaterOrASavePointFarAwayIsNamed) {
                                        channel, [&](double s) { return -beach(s); });
         EXPECT_EQ(count(log, "WARNING: No wet cell is connected to an open boundary"), 1) << log;
         EXPECT_EQ(count(log, "WARNING: Save point far outside the grid: \"degrees\""), 1) << log;
-        EXPECT_EQ(count(log, "WARNING"), 2) << log;
+        EXPECT_EQ(count(log, "WARNING: No open boundary has water"), 1) << log;
+        EXPECT_EQ(count(log, "WARNING"), 3) << log;
     }
     EXPECT_EQ(count(log_of("SAVE_POINT shore 0 -100 150 HYDRO\n"), "WARNING"), 0);
 }
