@@ -92,11 +92,13 @@ float friction(int i, float u, float v) {
     return std::max(drag, fric.cfrict(i) * least_speed);
 }
 
-// The current through the boundary in balance with force, friction and mixing along the string, by relaxed
-// sweeps that go on from the last outer iteration.
+// The current through the boundary in balance with force, friction, mixing along the string and the water's
+// inertia, by relaxed sweeps that go on from the last outer iteration. Without the inertia the current of
+// deep water would jump when it turns.
 void sweep(bnd_xshore_rec& boundary, int sweeps) {
     const bool along_y = runs_along_y(boundary);
     const auto& width = along_y ? grid.cell_dy : grid.cell_dx;
+    const auto& before = along_y ? flow.u1 : flow.v1;
     const auto& cells = boundary.cells;
     array1<float>& current = along_y ? boundary.xs_u : boundary.xs_v;
     (along_y ? boundary.xs_v : boundary.xs_u).fill(0.0f);
@@ -109,9 +111,10 @@ void sweep(bnd_xshore_rec& boundary, int sweeps) {
     for (int pass = 1; pass <= sweeps; ++pass)
         for_each_face(boundary, [&](int j, int i, int, int g) {
             const grid_vector force = bound_drive(i), along_shore = force + -force.dot(up) * up;
-            float drive = along_y ? along_shore.x : along_shore.y;
+            const float inertia = flow.h(i) / timing.dt;
+            float drive = (along_y ? along_shore.x : along_shore.y) + inertia * before(i);
             float resistance =
-                1e-15f + (along_y ? friction(i, current(j), flow.v(g)) : friction(i, flow.u(g), current(j)));
+                inertia + (along_y ? friction(i, current(j), flow.v(g)) : friction(i, flow.u(g), current(j)));
             for (int n : {j - 1, j + 1}) {
                 if (n < 1 || n > boundary.ncells) continue;
                 const float coupling = mixing(i, cells(n));

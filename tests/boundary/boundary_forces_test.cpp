@@ -174,6 +174,19 @@ TEST(CrossShore, CurrentsApproachTheBalanceOfForceAndFriction) {
     EXPECT_NEAR(boundary.xs_u(3), balance, 1e-6f);
 }
 
+TEST(CrossShore, WindTurnsTheCurrentOfDeepWaterSlowly) {
+    make_small_coast();
+    auto& boundary = on_side(bnd.xshore.emplace_back(), side_west);
+    fill_basin();
+    blow(1.0f, 0.0f);
+    fric.cfrict.fill(0.0f);
+    flow.u1.fill(-0.3f);
+    timing.dt = 600.0f;
+    timing.flow_iter = 1;
+    bound_uv_xshore();
+    for (const float current : boundary.xs_u) EXPECT_NEAR(current, -0.3f + stress * 600.0f / 10.0f, 1e-5f);
+}
+
 // The wind blows through the boundary. Only a beach at a slant turns it, not a leaning bed, ripples or a
 // bank.
 TEST(CrossShore, OnlyTheSlopeOfABeachTakesForceFromTheCurrent) {

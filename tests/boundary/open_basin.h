@@ -19,6 +19,7 @@ inline void fill_basin() {
     flow = {};
     timing = {};
     timing.ramp = 1.0f;
+    timing.dt = 1e9f;  // s: every balance is reached
     flow_alloc();
     const int n = grid.ncells_total;
     flow.h.fill(10.0f);
