@@ -11,6 +11,7 @@
 #include "state/output_state.h"
 #include "state/sed_state.h"
 #include "state/steer_state.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -73,6 +74,19 @@ bool some_fall_between_steps(double interval) {
     return !never_comes(hours);
 }
 
+// A gate is open or closed for whole steps.
+void check_gates() {
+    for (const gate_times& gate : struct_gate_times()) {
+        if (never_comes(gate.first_opening))
+            warn("A tide gate never opens",
+                 {"  " + gate.block, time_line("First opening", gate.first_opening)});
+        else if (gate.shortest * hour < 0.999 * timing.dt_base)
+            warn("The steps are too long for a tide gate: they miss openings, or prolong them",
+                 {"  " + gate.block, time_line("Shortest opening or closure", gate.shortest),
+                  time_line("HYDRO_TIMESTEP", timing.dt_base / hour)});
+    }
+}
+
 void check_saved_states() {
     const hotstart_state& h = hotstart;
     const message_lines once = {time_line("HOT_START_TIME", h.hotstart_out_time)};
@@ -126,6 +140,7 @@ void warn_of_settings_beyond_run() {
         warn("The forcing never reaches its full size: the ramp is longer than the run",
              {days_line("DURATION_RAMP", timing.duration_ramp)});
     check_bed_change();
+    check_gates();
     check_saved_states();
     check_statistics();
     check_results();

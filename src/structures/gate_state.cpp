@@ -80,6 +80,24 @@ void struct_keep_state(const cell_array<int>& from, cell_array<int>& to) {
         for (const int end : s.cells) to(end) = from(end);
 }
 
+std::vector<gate_times> struct_gate_times() {
+    std::vector<gate_times> gates;
+    for (const barrier& s : structures.barriers) {
+        if (s.schedule == schedule_regular) {
+            const float closed = s.period - s.open_duration;
+            gates.push_back({s.block, s.first_opening,
+                             closed > 0.0f ? std::min(s.open_duration, closed) : s.open_duration});
+        } else if (s.schedule == schedule_between) {
+            gate_times& gate = gates.emplace_back(s.block, s.openings[0][0], INFINITY);
+            for (const auto& [from, to] : s.openings) {
+                gate.first_opening = std::min(gate.first_opening, from);
+                gate.shortest = std::min(gate.shortest, to - from);
+            }
+        }
+    }
+    return gates;
+}
+
 bool struct_is_crest(int k, int i) {
     return !structures.barriers.empty() && structures.barrier_of_crest(k, i) != 0;
 }

@@ -21,6 +21,12 @@ void struct_eddyvis();  // no eddy viscosity on the faces of rubble mounds
 // second copies the flags from one array to the other at all cells of structures and their neighbours.
 void struct_gate_state();
 void struct_keep_state(const cell_array<int>& from, cell_array<int>& to);
+struct gate_times {
+    std::string block;    // its opening card, with file and line
+    float first_opening;  // hours of the run
+    float shortest;       // opening, or closure between two, hours
+};
+std::vector<gate_times> struct_gate_times();  // of the gates that open at given times
 // Whether a structure takes the water of active cell i on, so that the cell is no dead end: one of a
 // structure, the end of a culvert, or one beside a gate or weir, closed or not.
 bool struct_leads_on(int i);

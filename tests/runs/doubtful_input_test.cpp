@@ -135,6 +135,10 @@ TEST_F(DoubtfulInput, ABoundaryWithoutWaterOrASavePointFarAwayIsNamed) {
 
 TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
     const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n";
+    const auto gate = [](const std::string& schedule) {
+        return "TIDE_GATE_BEGIN\nCELLSTRING ends.bid 2\nORIENTATION WEST\nBOTTOM_ELEVATION -1\n" + schedule +
+               "\nTIDE_GATE_END";
+    };
     const struct {
         std::string cards, line;
     } cases[] = {
@@ -147,6 +151,10 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {"HYDRO_TIMESTEP 10 min\nHOT_START_INTERVAL 0.1667", "HOT_START_INTERVAL: 0.1667 hrs"},
         {"FLOW_STATISTICS 0 4 1", "End of the flow's statistics: 4 hrs"},
         {"HYDRO_TIMESTEP 3 hrs", "HYDRO_TIMESTEP: 3 hrs"},
+        {gate("OPEN_REGULAR 3 1 2"), "First opening: 3 hrs"},
+        {gate("OPEN_REGULAR 0 0.25 1"), "Shortest opening or closure: 0.25 hrs"},
+        {gate("OPEN_BETWEEN 0 1\nOPEN_BETWEEN 1.25 1.5"), "Shortest opening or closure: 0.25 hrs"},
+        {gate("OPEN_REGULAR 0 0.5 1"), ""},
         {"TIME_LIST_1 1 3 4 1", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
         {"WSE_OUT_TIMES_LIST 0", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
         // up to the very end is soon enough, and so is the end of the last step
