@@ -112,6 +112,23 @@ TEST_P(OpenWater, ARiverAboveTheSeaKeepsItsNormalDepthUpToItsInlet) {
     }
 }
 
+// No boundary gives such a lake its level.
+TEST_P(OpenWater, ALakeThatSpillsAboveTheSeaKeepsItsInflowInLongSteps) {
+    constexpr double inflow = 20.0, width = 240.0;
+    make_grid(12, 30,
+              {.depth = [](double, double y) { return y < 25.0 ? 0.0 : 15.0; },
+               .cell_size = 20.0,
+               .uniform = true});
+    flow_run run(3600.0f);
+    flow.water_balance = true;
+    run.add_boundary(edge::north, "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(inflow) + " 'm^3/s'\nFLUX_END");
+    run.add_boundary(edge::south, "WSE_BEGIN\nWSE_VALUE -2\nWSE_END");
+    run.start([](double, double) { return 0.2; });
+    run.step(6);
+    EXPECT_NEAR(flow.wb_dv + flow.wb_qnet, 0.0, 1e-3 * inflow * timing.time_sec);
+    EXPECT_NEAR(flow.eta(grid.ncells), std::pow(inflow / width / 1.705, 2.0 / 3.0), 0.08);  // a broad crest
+}
+
 TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
     constexpr double left_by_iterations = 2e-5;  // m in a step
     for (const float weight : {0.0f, 1.0f}) {
