@@ -18,7 +18,7 @@ void print_banner();  // starts the diagnostic file afresh
 
 void flow_driver();  // one flow simulation from set-up to end
 void flow_setup();
-void derive_initial_flow();  // the state of the first step from the initial levels and velocities
+void derive_initial_flow();          // the state of the first step from the initial levels and velocities
 void warn_of_settings_beyond_run();  // once the clock stands at the start
 bool before_end();                   // whether the run has another step to make
 void flow_time_advance();

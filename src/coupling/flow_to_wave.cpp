@@ -159,8 +159,7 @@ cell_array<char> cells_under_tide() {
         const int i = front.back();
         front.pop_back();
         for (int k = 1; k <= grid.ncface(i); ++k)
-            if (!struct_is_crest(k, i))
-                reach(grid.cell2cell(k, i), has_water(i) && !is_crest_overfall(k, i));
+            if (!struct_is_crest(k, i)) reach(grid.cell2cell(k, i), has_water(i) && !is_crest_overfall(k, i));
     }
     return reached;
 }

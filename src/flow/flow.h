@@ -55,8 +55,8 @@ void flow_volres(cell_array<float>& res);
 // Rain and evaporation act on wet cells and on water that is cut off, not on dry land. A film does not
 // evaporate.
 bool gets_rain(int i);
-// How far rain less evaporation raises the water of cell i in this step, m. The three-level scheme has already
-// carried on a part of the last step's rise to wet cells, so the end of the step adds only the rest.
+// How far rain less evaporation raises the water of cell i in this step, m. The three-level scheme has
+// already carried on a part of the last step's rise to wet cells, so the end of the step adds only the rest.
 struct rain_rise {
     float whole = 0.0f, added = 0.0f;
 };

@@ -123,7 +123,7 @@ constexpr unit_def units[] = {
 
     {viscosity, 1, 1.0, "m^2/s|m^2/sec"},
     {viscosity, 2, 1e-4, "cm^2/s|cm^2/sec"},
-    {viscosity, 3, foot * foot, "ft^2/s|ft^2/sec"},
+    {viscosity, 3, cubic_foot / foot, "ft^2/s|ft^2/sec"},
 };
 
 char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }

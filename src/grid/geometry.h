@@ -8,7 +8,7 @@ namespace kor {
 // These two stop the run otherwise.
 void require_active_cells();
 void require_metres();  // as the grid's projection declares them
-void alloc_geometry();        // all face and cell arrays of the geometry, zero
+void alloc_geometry();  // all face and cell arrays of the geometry, zero
 void cell_area_range();
 // Each face belongs to the lower-numbered of its two cells, so that a loop over own faces meets it once.
 void find_own_faces();

@@ -71,7 +71,8 @@ TEST(TideConstituents, YearsOutsideTheTableHaveNoFactors) {
         timing.start_date[0] = year;
         testing::internal::CaptureStdout();
         tides_of_run("case.korcards, line 3");
-        EXPECT_EQ(testing::internal::GetCapturedStdout().find("WARNING") != std::string::npos, warned) << year;
+        EXPECT_EQ(testing::internal::GetCapturedStdout().find("WARNING") != std::string::npos, warned)
+            << year;
     }
     timing = {};
 }

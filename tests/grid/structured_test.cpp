@@ -133,7 +133,8 @@ TEST_F(CartesianGrid, ReadsLatitudesOrStops) {
         grid.lat_path = path;
         const std::string message = fatal_message(grid_read_lats);
         EXPECT_NE(message.find(reason), message.npos) << message;
-        EXPECT_NE(message.find(grid.lat_file + "\n  Path: " + std::string(path).substr(0, 3)), message.npos) << message;
+        EXPECT_NE(message.find(grid.lat_file + "\n  Path: " + std::string(path).substr(0, 3)), message.npos)
+            << message;
     }
     grid.grid_type = grid_mesh;
     EXPECT_NE(fatal_message(grid_read_lats).find("AVERAGE_LATITUDE"), std::string::npos);

@@ -19,7 +19,8 @@ using tide_table = std::array<tide_constituent, 37>;  // "M2" first
 
 // The factors and arguments at the start of a year, for 1850 to 2050; in other years 1 and 0.
 tide_table tide_const_table(int year);
-// The same for the year in which the run starts; warns, with the place of the cards or files, where there are none.
+// The same for the year in which the run starts; warns, with the place of the cards or files, where there are
+// none.
 tide_table tides_of_run(const std::string& place);
 
 // The named constituents for a run that starts at any date and lasts so many days. The names are those of the

@@ -26,7 +26,7 @@ namespace {
 // The wet flags that der_stencil_wet was built with.
 cell_array<int> iwet_built;
 face_array<int> overfalls_built;  // and the planes of a mesh, with these
-std::vector<int> der_list;  // cells whose stencils the next build makes
+std::vector<int> der_list;        // cells whose stencils the next build makes
 
 constexpr card_choice method_words[] = {
     {"CBGG", der_green_gauss, ""},

@@ -106,9 +106,8 @@ float find_response(int k, int i) {
     float x = face_interp_weight(k, i) * grid.dsx(k, i), y = face_interp_weight(k, i) * grid.dsy(k, i);
     for (int l = 1, faces = grid.ncface(i); l <= faces; ++l) {
         const float share = grid.cell2cell(l, i) > grid.ncells ? 1.0f : 1.0f - face_interp_weight(l, i);
-        const float rise = crosses(l, i) != 0
-                               ? share * (slope.x * grid.rpx(l, i) + slope.y * grid.rpy(l, i))
-                               : slope.x * grid.rx(l, i) + slope.y * grid.ry(l, i);
+        const float rise = crosses(l, i) != 0 ? share * (slope.x * grid.rpx(l, i) + slope.y * grid.rpy(l, i))
+                                              : slope.x * grid.rx(l, i) + slope.y * grid.ry(l, i);
         x += rise * grid.dsx(l, i);
         y += rise * grid.dsy(l, i);
     }

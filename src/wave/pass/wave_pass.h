@@ -33,7 +33,7 @@ void wave_clean_depths();
 
 // From here on friction, mud, current and wind are in place.
 void wave_warn_of_opposing_wind();  // once in a run
-void wave_place_mounds();  // and finds the first column with a structure
+void wave_place_mounds();           // and finds the first column with a structure
 void wave_flag_varying_columns();
 void wave_corner_depths();
 void wave_classify_cells();  // with the cells of "block.dat"
