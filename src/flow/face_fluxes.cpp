@@ -46,8 +46,24 @@ float skewed_dcoef(const flow_face& f) {
     return std::clamp(skewed_mean(f, flow.dcoef, flow.ddcoefx, flow.ddcoefy), 0.5f * mean, 1.5f * mean);
 }
 
+// How much of the two sides of a cell on which face k does not lie has water behind it, 0 to 2.
+float water_beside_way(int k, int i) {
+    float length = 0.0f;
+    for (int m = 1, faces = grid.ncface(i); m <= faces; ++m)
+        if (grid.face_dir(m, i) % 2 != grid.face_dir(k, i) % 2 && flow.iwet(grid.cell2cell(m, i)) != 0)
+            length += grid.ds(m, i);
+    return length / (grid.fnx(k, i) != 0.0f ? grid.cell_dx(i) : grid.cell_dy(i));
+}
+
+// The level's gradient takes it to be even towards walls and dry cells, so it holds half the slope of a cell
+// at the shore. The way to the middle of a face needs all of it, or water would circle there.
+float level_to_middle(int k, int i) {
+    const float step = step_to_middle(k, i, flow.dpx, flow.dpy);
+    return step != 0.0f ? 2.0f / std::max(water_beside_way(k, i), 0.5f) * step : 0.0f;
+}
+
 float skewed_difference(const flow_face& f) {
-    return plain_difference(f) + skewness(f.k, f.i, flow.dpx, flow.dpy);
+    return plain_difference(f) + level_to_middle(f.b, f.n) - level_to_middle(f.k, f.i);
 }
 
 float skewed_flux(const flow_face& f) {

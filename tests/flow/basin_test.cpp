@@ -82,6 +82,29 @@ TEST_P(Basin, ATiltedLevelComesToRest) {
     EXPECT_NEAR(run.volume() / volume, 1.0, 1e-3);
 }
 
+// Where waves or wind hold the water up against a shore, none flows along it, also not between cells of
+// different size.
+TEST(TelescopingBasin, ASlopeUpToTheShoreMovesNoWaterAlongIt) {
+    make_telescoping_grid(15, 15,
+                          {.depth = [](double, double y) { return y < 80.0 ? 1.0 : -5.0; }, .uniform = true});
+    flow_run run(60.0f);
+    flow.water_ponding = true;
+    run.start([](double, double y) { return 0.001 * y; });
+    flow_grad_interp();
+    flow.uhat.fill(0.0f);
+    flow.vhat.fill(0.0f);
+    flow.dcoef.fill(1.0f);
+    flow_imp_flux_skew();
+    float along = 0.0f, across = 0.0f;
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= grid.ncface(i); ++k) {
+            float& largest_flux = grid.fnx(k, i) != 0.0f ? along : across;
+            largest_flux = std::max(largest_flux, std::abs(flow.flux(k, i)));
+        }
+    EXPECT_GT(across, 0.05f);
+    EXPECT_LT(along, 1e-4f * across);
+}
+
 // Waves that run up a beach and back, by much more than the drying depth in a step.
 TEST_P(Basin, WettingAndDryingMakesNoWater) {
     make_grid(30, 10,
