@@ -265,6 +265,24 @@ TEST(column_rules, waves_run_up_a_listed_beach) {
     }
 }
 
+TEST(column_rules, the_beach_behind_a_reef_has_the_run_up_of_its_own_waves) {
+    const auto depth = [](int i, int) { return i >= 30 && i <= 32 ? -0.3f : 4.05f - 0.1f * float(i); };
+    lay_wave_basin({.ni = 50, .cell = 5, .depth = depth, .hs = 1});
+    wave.irs = 2;
+    for (int i = 25; i <= 50; ++i)
+        for (int j = 1; j <= wave.nj_c; ++j)
+            wave.runup_cells.push_back({.cell = {i, j}, .type = struc_runup, .value = -depth(i, j)});
+    march_basin();
+    const auto highest = [](int first, int last) {
+        float level = 0;
+        for (int i = first; i <= last; ++i) level = std::max(level, wave.wv_setup(i, 5));
+        return level;
+    };
+    EXPECT_GT(highest(25, 32), 0.3f);
+    EXPECT_LT(wave.wv_height_calc(38, 5), 0.2f);
+    EXPECT_LT(highest(36, 50), 0.1f);
+}
+
 // Waves of 1 m over a level sea, and from column 20 on a coast 0.5 m high, whose cells are listed.
 void run_up_coast(float sea, const std::function<bool(int j)>& on_coast, const cell_values& depth_beside) {
     lay_wave_basin({.ni = 30, .nj = 20, .depth = [&](int i, int j) {

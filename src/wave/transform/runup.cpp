@@ -227,10 +227,23 @@ void drain_setup(int c) {
             eta(c, j) = 0.5f * eta(c, j) + 0.5f * small_setup;
 }
 
+// Behind an island or a reef the next shore has a slope of its own, and only the waves that are left there.
+void leave_shores(int c) {
+    for (int j = 1; j <= wave.nj_c; ++j) {
+        const bool on_land = wave.tot_depth(c, j) <= wave_no_water;
+        const bool in_open_water =
+            wave.tot_depth(c + 1, j) > std::max(wave_dry_depth, wave.wv_height_calc(c, j) / 2);
+        if (!on_land && (wave.runup_coef(j) == coefficient_unset || !in_open_water)) continue;
+        wave.runup_coef(j) = coefficient_unset;
+        march.runup_hs_steady(j) = march.runup_ground(j) = 0;
+    }
+}
+
 }  // namespace
 
 void wave_runup(int c) {
     drain_setup(c);
+    leave_shores(c);
     if (march.runups(c).empty() && march.runups(c + 1).empty()) return;
 
     // The waves run up listed ground whose bed their troughs would lay bare, and end at the land behind it.
