@@ -42,17 +42,22 @@ float spare_depth(int i) { return flow.p(i) * gravinv - grid.zb(i) - flow.min_de
 // A cell that has run empty stays wet while water stands above its bed beside it. Or the brink of a basin
 // would fall dry between two steps, and cut it off.
 void keep_fed_cells_wet() {
-#pragma omp parallel for schedule(static)
+    static std::vector<int> fed;  // all found before any is raised, which could feed the next
+    fed.clear();
+    fed.reserve(grid.ncells);
     for (int i = 1; i <= grid.ncells; ++i) {
         const float film = film_level(i);
         if (flow.iwet(i) == 0 || flow.p(i) >= film) continue;
         for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
             const int n = grid.cell2cell(k, i);
             if (n > grid.ncells || !has_water(n) || flow.p(n) <= film) continue;
-            flow.p(i) = film;
-            flow.h(i) = depth_from_level(i);
+            fed.push_back(i);
             break;
         }
+    }
+    for (const int i : fed) {
+        flow.p(i) = film_level(i);
+        flow.h(i) = depth_from_level(i);
     }
 }
 

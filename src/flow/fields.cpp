@@ -8,6 +8,8 @@
 #include "flow/flow.h"
 #include "numerics/gradients/derivatives.h"
 #include "numerics/gradients/mesh_surface.h"
+#include "state/overfalls.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -23,13 +25,14 @@ void use_face_pressures() {
     }
 }
 
-// Of a rectangular cell; the level on the side opposite face k
+// Of a rectangular cell; the level on the side opposite face k. Where it jumps there, the cell's own counts.
 float level_on_other_side(int k, int i) {
     float width = 0.0f, sum = 0.0f;
     for (int other = 1, faces = grid.ncface(i); other <= faces; ++other) {
         if (grid.face_dir(other, i) != opposite_face[grid.face_dir(k, i)]) continue;
         width += grid.ds(other, i);
-        sum += grid.ds(other, i) * flow.pk(other, i);
+        const bool jumps = is_overfall(other, i) || struct_parts_water(other, i);
+        sum += grid.ds(other, i) * (jumps ? flow.p(i) : flow.pk(other, i));
     }
     return sum / width;
 }
