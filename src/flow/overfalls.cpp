@@ -24,7 +24,7 @@ namespace {
 struct overfall : flow_face {
     float answer = 0.0f;  // on a slope, of the discharge to the pressure correction above, m3/s per m2/s2
 
-    bool is_crest() const { return overfall_at(k, i) == crest_overfall; }
+    bool is_crest() const { return is_crest_overfall(k, i); }
     float depth() const { return std::max(flow.p(i) * gravinv - grid.zb(i), 0.0f); }  // above, m
     float velocity() const { return std::max(flow.u(i) * grid.fnx(k, i) + flow.v(i) * grid.fny(k, i), 0.0f); }
 };

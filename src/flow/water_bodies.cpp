@@ -71,7 +71,7 @@ void make_room() {
 
 bool any_parting_faces() { return struct_any() || any_overfalls(); }
 
-bool parts_water(int k, int i) { return struct_parts_water(k, i) || overfall_at(k, i) == crest_overfall; }
+bool parts_water(int k, int i) { return struct_parts_water(k, i) || is_crest_overfall(k, i); }
 
 // In increasing order every wet cell joins the body of its lower neighbours. A cell points to the first one
 // of its body, or to one that does so in turn. Returns the number of bodies.

@@ -61,7 +61,7 @@ float runup_coefficient(float slope) {
     return slope > 0 && slope < steepest_beach ? 34 * std::pow(slope, 2.8f) + 0.299f : at_a_wall;
 }
 
-// The highest ground that the waves of a row reach. The slope at its first shore serves all later ones.
+// The highest ground that the waves of a row reach. The slope at the start of a shore serves all of it.
 float highest_ground(int c, int j, float ground_ahead) {
     constexpr float short_period = 3;  // s: longer waves run up to 2.5 times as high
     constexpr float times_mean_height = 1.5f, times_peaked_height = 2.3f;
