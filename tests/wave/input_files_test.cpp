@@ -126,7 +126,7 @@ TEST_F(WaveInput, DepthsAreCleanedAndWidthsFollowTheFirstLine) {
     EXPECT_FLOAT_EQ(wave.hs_in, 0.78f);  // the spectrum of 1 m cannot stand in 1 m of water
     options("iwet 1");
     run();
-    EXPECT_EQ(wave.depth_base(1, 1), -10.0f);
+    EXPECT_EQ(wave.tot_depth(1, 1), wave_land_depth);
 }
 
 TEST_F(WaveInput, EachSpectrumHasItsWaterLevelsWithTheGapsFilled) {
@@ -216,8 +216,8 @@ TEST_F(WaveInput, TheSameWaterGivesTheSameWavesWhereverItsLevelIsTold) {
 }
 
 TEST_F(WaveInput, RunUpCellsAreFoundOnTheBeach) {
-    options("irunup 1");
-    for (const int level : {0, 180, -50}) {
+    for (const auto& [level, land_at_any_level] : {std::pair{0, 0}, {0, 1}, {180, 0}, {-50, 0}}) {
+        options("irunup 1 iwet " + std::to_string(land_at_any_level));
         depths(8, 3, 10, [=](int i, int) { return 4 - i - level; });
         spectra(1, " 0 0 0.1 " + std::to_string(level));
         EXPECT_CONTAINS(run(), "*** Automatic Runup trigger ***");

@@ -44,12 +44,6 @@ bool first_row_is_longer(const text_stream& in) {
     return read_values(row, wave.ni + 1LL, depths);
 }
 
-void take_depths(const array2<float>& given) {
-    wave.depth_base = given;
-    for (float& depth : wave.depth_base)
-        if (wave.iwet == shore_stays_dry && depth < least_depth) depth = -10.0f;
-}
-
 void read_variable_widths(text_stream& in) {
     wave_say(" ");
     std::vector<float> dx, dy;
@@ -110,10 +104,8 @@ void wave_read_depth(text_stream& in) {
     if (first_row_is_longer(in))
         diag_print_warning("The rows of the depth file are longer than its first line says",
                            "  " + quoted_line(in));
-    array2<float> depths;
-    if (read_field(in, field_place::alone, depths) != read_status::ok)
+    if (read_field(in, field_place::alone, wave.depth_base) != read_status::ok)
         stop_at_line(in, "Could not read the depths");
-    take_depths(depths);
     set_cell_widths(in, dy);
     warn_of_surplus(in);
     for (auto* field : {&wave.level_base, &wave.curr_u_base, &wave.curr_v_base})
