@@ -311,6 +311,26 @@ TEST_F(WaveSpectrum, AStrongerWindRaisesHigherWaves) {
         }
 }
 
+TEST_F(WaveSpectrum, AWindSeaFollowsTheGivenHeightWithoutAJump) {
+    depths(21, 3, 500, [](int, int) { return 20; });
+    options("iprp 0");
+    for (const std::string wind : {"20 0", "35 89"}) {  // towards the coast and along the boundary
+        const auto height_within = [&](double given) {
+            const test_sea sea{.height = given, .frequencies = 15, .lowest = 0.05, .step = 0.03};
+            write("case.eng", sea.header() + sea.record("1 " + wind + " 0.1 0"));
+            run();
+            return wave.wv_height(21, 2);
+        };
+        float before = height_within(0.03);
+        EXPECT_GT(before, 1.2) << wind;
+        for (const double given : {0.049, 0.051, 0.07}) {
+            const float height = height_within(given);
+            EXPECT_NEAR(height / before, 1, 0.1) << wind << " " << given;
+            before = height;
+        }
+    }
+}
+
 TEST_F(WaveSpectrum, ACurrentAcrossAWindSeaLeavesItsHeight) {
     constexpr int columns = 20;
     depths(columns, 9, 500, [](int, int) { return 30; });

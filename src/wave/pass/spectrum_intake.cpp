@@ -35,12 +35,12 @@ array2<float> densities(const spectrum_record& record) {
 
 // A wind sea needs no frequencies below 0.1 Hz. Only the list changes: the energies are made later.
 void begin_frequencies_at_tenth_hertz() {
-    constexpr float lowest = 0.1f;
     std::vector<float> kept;
     for (int f = 1; f <= wave.nf_calc; ++f)
-        if (wave.freq_calc(f) >= lowest) kept.push_back(wave.freq_calc(f));
+        if (wave.freq_calc(f) >= lowest_of_wind_sea) kept.push_back(wave.freq_calc(f));
     if (kept.empty()) return;
-    if (kept[0] != lowest && kept.size() < wave_max_bins) kept.insert(kept.begin(), lowest);
+    if (kept[0] != lowest_of_wind_sea && kept.size() < wave_max_bins)
+        kept.insert(kept.begin(), lowest_of_wind_sea);
     std::ranges::copy(kept, wave.freq_calc.begin());
     wave.nf_calc = int(kept.size());
     set_frequency_widths();
@@ -49,7 +49,7 @@ void begin_frequencies_at_tenth_hertz() {
 void apply_intake_rules() {
     const bool is_empty = wave.hs_in < 0.01f;
     if (is_empty && wave.spec_fp > wave.freq_calc(1)) wave.spec_fp = 0.04f;
-    if (!wave.joins_nest_points() && wave.hs_in < 0.02f && wave.wind_speed >= least_wind)
+    if (!wave.joins_nest_points() && wave.hs_in < least_given_sea && wave.wind_speed >= least_wind)
         begin_frequencies_at_tenth_hertz();
     const bool wind_is_weak = std::abs(wave.wind_speed - 2.0f) < 1.99f;
     if (wind_is_weak && (is_empty || wave.has_two_passes())) wave.wind_speed = 4.0f;

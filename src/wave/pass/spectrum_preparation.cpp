@@ -14,16 +14,20 @@ namespace {
 
 constexpr int fewest_to_regroup = 18;  // frequencies
 constexpr float weak_tail = 0.05f;     // of the peak
+constexpr float low_sea = 0.05f;       // m
 
 // One frequency of the spectrum.
 struct frequency_bin {
     float frequency = 0.0f, width = 0.0f;
     float energy = 0.0f;  // sum of the densities as they came; it only guides the steps and their reports
-    std::array<float, wave_max_bins + 1> density{};  // by direction bin
+    std::array<float, wave_max_bins + 1> density{}, wind_sea{};  // by direction bin
 
     void add(float weight, const frequency_bin& other) {
         energy += weight * other.energy;
-        for (int d = wave.dir_first; d <= wave.nd_calc; ++d) density[d] += weight * other.density[d];
+        for (int d = wave.dir_first; d <= wave.nd_calc; ++d) {
+            density[d] += weight * other.density[d];
+            wind_sea[d] += weight * other.wind_sea[d];
+        }
     }
 };
 
@@ -165,6 +169,7 @@ void make_wind_sea(frequency_list& list) {
     const float cutoff = std::min(0.33f, 3 * wave.wind_omega / (2 * wave_pi));
     const float step = list.last_step();
     for (frequency_bin& bin : list.bins) {
+        if (bin.frequency < lowest_of_wind_sea) continue;
         const float omega = 2 * wave_pi * bin.frequency;
         const float divisor = std::pow(omega, 5.0f) *
                               std::exp(0.74f * std::min(std::pow(cutoff / bin.frequency, 4.0f), 10.0f)) /
@@ -172,8 +177,14 @@ void make_wind_sea(frequency_list& list) {
         for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
             if (std::abs(float(d) * wave.dtheta - wave_pi / 2 - (wave.dtheta + wave.wind_dir) / 2) <
                 wave_pi / 2)
-                bin.density[d] = 2000 * g_wave * wave.wind_dir_weight(d) / divisor;
+                bin.wind_sea[d] = 2000 * g_wave * wave.wind_dir_weight(d) / divisor;
     }
+}
+
+void begin_with_wind_sea(frequency_list& list) {
+    for (frequency_bin& bin : list.bins)
+        for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
+            if (bin.wind_sea[d] > 0.0f) bin.density[d] = bin.wind_sea[d];
 }
 
 // Room for the wind to act: a bin above the last and, in a storm, an empty one below the first.
@@ -229,6 +240,18 @@ void inflate_incident_waves(float mean_direction) {
         wave.bnd_height_factor(j) *= std::pow(std::abs(wave.tot_depth(1, j)) / deepest, 0.25f);
 }
 
+// In a low sea the wind begins with as much as in none. The higher the given sea, the less it adds to it.
+void fill_up_with_wind_sea(frequency_list& list, float given_height) {
+    const float share = std::min(1.0f, std::pow(low_sea / given_height, 2.0f));
+    float sum = 0.0f;
+    for_each_bin([&](int f, int d) {
+        float& energy = wave.spec2d(f, d);
+        energy = std::max(energy, share * list(f).wind_sea[d] * wave.dtheta * wave.dfreq_calc(f));
+        sum += energy;
+    });
+    wave.hs_in = 4.0f * std::sqrt(sum);
+}
+
 // The first of the nearest bins, when one is within 1 Hz.
 int bin_of_peak_frequency() {
     int nearest = 1;
@@ -246,27 +269,29 @@ int bin_of_peak_frequency() {
 void wave_prepare_spectrum(bool from_file) {
     wave.fix_wind_dir();
     const float given_height = wave.hs_in;
-    const bool wind_makes_sea = given_height < 0.05f && wave.wind_speed >= least_wind;
+    const bool has_wind = wave.wind_speed >= least_wind, has_waves = given_height >= least_given_sea;
     if (given_height < 1.0e-4f) seed_from_wind();
     frequency_list list;
     report_input(list);
     if (wave.spec_fp == 0.0f) wave.spec_fp = list.frequency(list.peak);
     if (wave.wind_speed > 10.0f || wave.wind_found) wave.iwvbk = battjes_janssen;
 
-    if (wave.wind_speed < least_wind) {
+    if (!has_wind) {
         truncate_tails(list);
         regroup(list);
     } else {
         set_wind_weights();
-        if (wind_makes_sea) make_wind_sea(list);
+        make_wind_sea(list);
+        if (!has_waves) begin_with_wind_sea(list);
         regroup(list);
         extend_tails(list);
         list.announce_change("Final total frequency bin =", "Final fixed frequency bin =");
     }
     list.store();
     const float mean_direction = densities_to_energies();
-    if (given_height > 0.01f && !wave.reads_nested_form() && wave.wind_speed >= 5.0f)
+    if (has_waves && !wave.reads_nested_form() && wave.wind_speed >= 5.0f)
         inflate_incident_waves(mean_direction);
+    if (has_waves && has_wind) fill_up_with_wind_sea(list, given_height);
 
     wave.bnd_height.fill(wave.hs_in);
     wave.bnd_dir.fill(wave.principal_dir);
@@ -274,7 +299,7 @@ void wave_prepare_spectrum(bool from_file) {
     if (from_file) wave_say_lines({"*** Completion of Reading Spectrum ***", " "});
 
     // A sea that the wind makes has no incident peak by which its steepness could be capped.
-    wave.fp_bin = wind_makes_sea ? 1 : bin_of_peak_frequency();
+    wave.fp_bin = has_wind && !has_waves ? 1 : bin_of_peak_frequency();
     wave.wave_tp = 1.0f / wave.spec_fp;
     const float significant_period = wave.wave_tp / 1.05f;
     wave_say("TS(=TP/1.05)", significant_period);
