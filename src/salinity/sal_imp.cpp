@@ -107,6 +107,8 @@ void add_change() {
 }
 
 void iterate(const salinity_range& range) {
+    // A relaxed change lags behind when the iterations run out, and the lag would be salt lost or made.
+    solver.relax[eq_salinity] = 1.0f;
     float first_residual = 0.0f;
     for (int iteration = 1; iteration <= salinity.max_iterations; ++iteration) {
         update_source(range);

@@ -136,6 +136,25 @@ TEST_P(Salinity, RainDilutesAndEvaporationConcentrates) {
             }
 }
 
+// Evaporation draws the sea into a bay, where the eddies carry its salt across many cells in a step.
+TEST_P(Salinity, KeepsWhatComesInHoweverFarItSpreadsInAStep) {
+    make_grid(4, 40, {.depth = [](double, double) { return 2.0; }, .cell_size = 20.0});
+    flow_run run(600.0f);
+    take_cards(flow_cards, "TURBULENCE_MODEL CONSTANT\nEDDY_VISCOSITY_CONSTANT 20\n");
+    run.add_boundary(edge::south, still_sea);
+    add_salinity_boundary(run, edge::south, "SALINITY_VALUE 35");
+    run.start([](double, double) { return 0.0; });
+    wind.rainevap_on = true;
+    wind.evap_rate = 0.01f;
+    run.step(6);
+    const double before = salt();
+    run.step(120);
+    double area = 0.0;
+    for (int i = 1; i <= grid.ncells; ++i) area += grid.areap(i);
+    const double came_in = 35.0 * 20.0 * 0.01 * area;
+    EXPECT_NEAR(salt() - before, came_in, 2e-3 * came_in);
+}
+
 // Low land behind a dike is a part of the water with its film alone.
 TEST_P(Salinity, NoSaltGathersInAFilmThatEvaporationLeaves) {
     make_grid(6, 8,
