@@ -130,21 +130,20 @@ void note_late_files() {
 // ---- One pass
 
 // Over a smooth bed a current that runs mainly across the march also opposes waves that are about to plunge
-// or surge: a, the inverse square of their surf similarity but for a factor, is then small. It judges the
-// waves that enter, and so knows nothing of those that a wind makes.
+// or surge: a, the inverse square of their surf similarity but for a factor, is then small.
 void oppose_cross_current() {
-    if (wave.hs_in < 0.001f || wave.wind_speed >= least_wind || wave.imod != lower_left ||
-        !wave.asks_for_currents() || wave.fric_max >= 0.005f)
+    if (wave.hs_in < 0.001f || wave.imod != lower_left || !wave.asks_for_currents() ||
+        wave.fric_max >= 0.005f)
         return;
     for_each_wave_cell([](int i, int j) {
         if (i == wave.ni_c) return;
         const float slope = std::max(0.02f, (wave.tot_depth(i, j) - wave.tot_depth(i + 1, j)) / wave.dx_c(i));
         const float a = wave.spec_fp * wave.spec_fp * wave.hs_in / (slope * slope);
         if (a >= 20.0f || std::abs(wave.curr_u(i, j)) >= std::abs(wave.curr_v(i, j))) return;
-        wave.curr_u(i, j) = -std::abs(wave.curr_v(i, j));
+        wave_oppose_march(wave.curr_u(i, j), wave.curr_v(i, j));
         // The top row has the corners above it too: left as they are, they would make a shear.
         for (int corner = j; corner <= (j == wave.nj_c ? j + 1 : j); ++corner)
-            wave.curr_u_face(i, corner) = -std::abs(wave.curr_v_face(i, corner));
+            wave_oppose_march(wave.curr_u_face(i, corner), wave.curr_v_face(i, corner));
     });
 }
 

@@ -349,6 +349,26 @@ TEST_F(WaveSpectrum, ACurrentAcrossAWindSeaLeavesItsHeight) {
     }
 }
 
+TEST_F(WaveSpectrum, ACurrentAlongTheShoreMeetsSwellAlikeInACalmAndALightAir) {
+    constexpr int columns = 20;
+    depths(columns, 5, 20, [](int i, int) { return 9 - 0.4 * i; });
+    write("current.in",
+          "20 5\n1\n" + field_rows(
+                            columns, 5, [](int, int) { return 0; }, [](int i, int) { return 0.05 * i; }));
+    const test_sea swell{.height = 0.5};
+    for (const std::string bed : {"", " ibf 1 bf 0.02"}) {
+        options("iprp 0 icur 1" + bed);
+        float in_a_calm = 0;
+        for (const std::string wind : {"0", "0.2"}) {
+            write("case.eng", swell.header() + swell.record("1 " + wind + " 0 0.1 0"));
+            run();
+            const float height = wave.wv_height(columns - 1, 3);
+            if (wind == "0") in_a_calm = height;
+            EXPECT_NEAR(height, in_a_calm, 0.01) << bed;
+        }
+    }
+}
+
 TEST_F(WaveSpectrum, OnePassWarnsOfAStrongWindAgainstIt) {
     const std::string warning = "WARNING: Strong wind blows against the march", sea = test_sea().header();
     const auto count = [&](const std::string& line, const std::string& more = "") {

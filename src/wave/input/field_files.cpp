@@ -8,6 +8,7 @@
 #include "wave/input/reading.h"
 #include "wave/local_files.h"
 #include "wave/pass/spectrum_bins.h"
+#include "wave/pass/wave_pass.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
 
@@ -191,11 +192,9 @@ void current_fields::apply() {
         level_side_row(1, 2);
         level_side_row(wave.nj_c, wave.nj_c - 1);
     }
-    // Without wind, a current over a rough bed that runs mainly across the march also opposes the waves.
-    if (wave.hs_in >= 0.002f && wave.wind_speed < least_wind && wave.imod == lower_left &&
-        wave.fric_max >= 0.01f)
+    if (wave.hs_in >= 0.002f && wave.imod == lower_left && wave.fric_max >= 0.01f)  // over a rough bed
         for_each_wave_cell([&](int i, int j) {
-            if (std::abs(v(i, j)) > std::abs(u(i, j))) u(i, j) = -std::abs(v(i, j));
+            if (std::abs(v(i, j)) > std::abs(u(i, j))) wave_oppose_march(u(i, j), v(i, j));
         });
 }
 

@@ -2,6 +2,7 @@
 // the depth varies across the grid, and depths and currents at the corners of the cells.
 #include <cmath>
 
+#include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
 #include "wave/wave_cells.h"
 
@@ -95,6 +96,11 @@ void wave_corner_depths() {
 void wave_corner_currents() {
     average_to_corners(wave.curr_u, 0, wave.curr_u_face);
     average_to_corners(wave.curr_v, 0, wave.curr_v_face);
+}
+
+void wave_oppose_march(float& u, float v) {
+    const float share = std::max(1 - wave.record_wind_speed / least_wind_for_sea, 0.0f);
+    u = std::lerp(u, -std::abs(v), share);
 }
 
 }  // namespace kor

@@ -8,6 +8,7 @@
 namespace kor {
 
 inline constexpr float least_wind = 0.1f;          // m/s; less is no wind
+inline constexpr float least_wind_for_sea = 4.0f;  // m/s: a weaker one counts as this where it makes the sea
 inline constexpr float seed_energy = 1.0e-4f;      // put into one bin of an empty spectrum
 inline constexpr float least_given_sea = 0.02f;    // m: under wind, lower waves count as none
 inline constexpr float lowest_of_wind_sea = 0.1f;  // Hz, where the wind makes it by itself

@@ -52,7 +52,7 @@ void apply_intake_rules() {
     if (!wave.joins_nest_points() && wave.hs_in < least_given_sea && wave.wind_speed >= least_wind)
         begin_frequencies_at_tenth_hertz();
     const bool wind_is_weak = std::abs(wave.wind_speed - 2.0f) < 1.99f;
-    if (wind_is_weak && (is_empty || wave.has_two_passes())) wave.wind_speed = 4.0f;
+    if (wind_is_weak && (is_empty || wave.has_two_passes())) wave.wind_speed = least_wind_for_sea;
 }
 
 // Seven bins carry the height of the whole spectrum: those about the mean direction or, of an oblique sea,

@@ -40,6 +40,10 @@ void wave_classify_cells();  // with the cells of "block.dat"
 int wave_march_start();
 void wave_list_reflections();
 void wave_corner_currents();
+// By two rules a current v that runs mainly across the march also opposes the waves with its strength. They
+// know nothing of the waves that a wind makes, and so fade as it rises. Changes u, the current along the
+// march.
+void wave_oppose_march(float& u, float v);
 
 // Fewer frequencies, a wind sea, energies for densities, the periods. from_file: the pass has read a
 // spectrum.
