@@ -560,6 +560,32 @@ TEST(march, a_wind_over_some_rows_acts_alike_from_either_side) {
         for (int j = 1; j <= 20; ++j) ASSERT_NEAR(first(i, j), last(i, 21 - j), 0.001) << i << " " << j;
 }
 
+TEST(march, a_wind_sea_beside_an_island_is_alike_in_the_mirror) {
+    constexpr int columns = 30, rows = 21;
+    const auto depth = [](int i, int j) {  // of a bank with an island
+        const bool island = std::abs(i - 14) <= 2 && std::abs(j - 8) <= 2;
+        return island ? -1.0f : 12 - 0.6f * float(std::clamp(j - 4, 0, 14));
+    };
+    array2<float> heights[2] = {{columns, rows}, {columns, rows}};
+    for (const int mirrored : {0, 1}) {
+        const auto row = [=](int j) { return mirrored ? rows + 1 - j : j; };
+        lay_wave_basin({.ni = columns,
+                        .nj = rows,
+                        .cell = 250,
+                        .depth = [=](int i, int j) { return depth(i, row(j)); },
+                        .hs = 0.1f,
+                        .spreading = 4,
+                        .frequencies = {0.15f, 0.25f, 0.35f, 0.45f}});
+        set_basin_wind(20, mirrored ? -30 : 30);
+        march_basin();
+        for (int j = 1; j <= rows; ++j)
+            for (int i = 1; i <= columns; ++i) heights[mirrored](i, row(j)) = height(i, j);
+    }
+    for (int j = 2; j < rows; ++j)
+        for (int i = 1; i <= columns; ++i)
+            EXPECT_NEAR(heights[0](i, j), heights[1](i, j), 0.002) << i << " " << j;
+}
+
 TEST(march, a_wind_raises_waves_behind_a_dike_across_the_grid) {
     lay_wave_basin({.ni = 40,
                     .nj = 5,

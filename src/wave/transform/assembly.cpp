@@ -46,7 +46,7 @@ class row_equations {
         fan_kinematics edges;
         wave_dispersion_fan(march.edges, h_, row_.cell.u, row_.cell.v, terms_.omega, edges);
         find_turning_rates(edges);
-        find_bin_waves(edges, lower);
+        find_bin_waves(edges, lower, upper);
         source_rates(row_, j_, terms_, waves_, act, sources_);
         write_coefficients(lower, upper, act, system);
     }
@@ -75,12 +75,13 @@ class row_equations {
         if (narrow_fan_) turning_[0] = turning_[march.bins] = 0;
     }
 
-    void find_bin_waves(const fan_kinematics& edges, const corner_pair& lower) {
+    void find_bin_waves(const fan_kinematics& edges, const corner_pair& lower, const corner_pair& upper) {
         const float h = h_;
 #pragma omp simd
         for (int m = 0; m < lanes_; ++m) {
-            waves_.c_below[m] = (lower.left.c[m] + lower.right.c[m]) / 2;
-            waves_.cg_below[m] = (lower.left.cg[m] + lower.right.cg[m]) / 2;
+            waves_.c_mean[m] = (lower.left.c[m] + lower.right.c[m] + upper.left.c[m] + upper.right.c[m]) / 4;
+            waves_.cg_mean[m] =
+                (lower.left.cg[m] + lower.right.cg[m] + upper.left.cg[m] + upper.right.cg[m]) / 4;
             waves_.k[m] = (edges.k[m] + edges.k[m + 1]) / 2;
             waves_.kh[m] = waves_.k[m] * h;
             waves_.cg[m] = (edges.cg[m] + edges.cg[m + 1]) / 2;

@@ -44,8 +44,8 @@ class row_sources {
         const float constant = terms_.whitecapping / swell_damping;
 #pragma omp simd
         for (int m = 0; m < lanes_; ++m) {
-            const float cg = w_.cg_below[m];
-            const float steepness = 2 * std::sqrt(larger(upstream_[m], 0.0f) * omega) / w_.c_below[m];
+            const float cg = w_.cg_mean[m];
+            const float steepness = 2 * std::sqrt(larger(upstream_[m], 0.0f) * omega) / w_.c_mean[m];
             const float relative_wind = std::sqrt((2 * cg * wind_cos_[m] + wind) * wind + cg * cg + 0.1f);
             const float wind_factor = smaller(2.0f, (1 + 0.3f * wind) / relative_wind);
             const float depth_factor = hyperbolic(smaller(w_.kh[m], 10.0f)).tanh();
@@ -72,12 +72,12 @@ class row_sources {
             row_.upstream.depth < 0.1f ? 0.0f : terms_.bin_count_factor / terms_.wind_sea_scale;
 
         bin_values youth, log_youth;  // wind speed over group speed; without a current the same in all bins
-        for (int m = 0; m < lanes_; ++m) youth[m] = larger(wind / w_.cg_below[m], 1.0f);
+        for (int m = 0; m < lanes_; ++m) youth[m] = larger(wind / w_.cg_mean[m], 1.0f);
         for (int m = 0; m < lanes_; ++m)
             log_youth[m] = m > 0 && youth[m] == youth[m - 1] ? log_youth[m - 1] : std::log10(youth[m]);
 #pragma omp simd
         for (int m = 0; m < lanes_; ++m) {
-            const float push = larger((wind_cos_[m] * fetch_wind - w_.cg_below[m]) * in_shallows, least_push);
+            const float push = larger((wind_cos_[m] * fetch_wind - w_.cg_mean[m]) * in_shallows, least_push);
             const float alignment = fifth_power((1 + wind_cos_[m]) / 2);  // cos^10 of half the angle
             rate[m] -= growth * push * log_youth[m] / youth[m] * alignment;
             act[m] = larger(push * march.wind_weight[m] / youth[m] * floor, act[m]);
@@ -100,7 +100,7 @@ class row_sources {
         const float stirred = std::min(1.0f, row_.upstream_hs / (std::abs(row_.cell.depth) + 0.01f));
         if (wave.imud > mud_boundary_layer) {
             const float constant = 4 * omega * omega * row_.mud_visc * stirred;
-            for (int m = 0; m < lanes_; ++m) rate[m] += constant / squared(w_.c_below[m]);
+            for (int m = 0; m < lanes_; ++m) rate[m] += constant / squared(w_.c_mean[m]);
             return;
         }
         const float layer = std::sqrt(2 * std::max(row_.mud_visc, 0.0f) / omega) * stirred;

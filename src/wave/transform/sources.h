@@ -5,10 +5,10 @@
 
 namespace kor {
 
-// What the sources need of the kinematics: the speeds at the row's lower face, and the means of each bin's
-// two edges at the cell's centre.
+// What the sources need of the kinematics: the means of each bin's two edges at the cell's centre, and the
+// mean speeds of its corners. Those of one face would favour a side.
 struct bin_waves {
-    bin_values c_below, cg_below;
+    bin_values c_mean, cg_mean;
     bin_values k, kh, cg;
     bin_values n;  // Cg / C
 };
