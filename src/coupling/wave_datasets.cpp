@@ -5,6 +5,7 @@
 #include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/text.h"
 #include "coupling/exchange.h"
 #include "coupling/steering.h"
 #include "datafile/zelb.h"
@@ -30,10 +31,9 @@ struct wave_dataset {
         zelb_open_group(file, path, group, status);
     }
     // In the unit of its times. Any that is not known counts as seconds.
-    double seconds_per_unit() {
-        std::string unit;
-        zelb_get_dataset_time_units(group, unit, status);
-        return unit == "Hours" ? 3600.0 : unit == "Minutes" ? 60.0 : unit == "Days" ? 86400.0 : 1.0;
+    double seconds_per_unit() const {
+        const double seconds = dset_read_time_unit(group).seconds;
+        return seconds > 0.0 ? seconds : 1.0;
     }
     zl_file file;
     zl_group group;
@@ -49,6 +49,13 @@ void check_length(const std::string& path, wave_dataset& dataset) {
                                free_form(grid.ncells_file) + " cells");
 }
 
+void warn_of_unknown_time_unit(const std::string& path) {
+    const dset_time_unit unit = dset_read_time_unit(wave_dataset(path).group);
+    if (unit.seconds > 0.0 || unit.word.empty() || uppercase(unit.word) == "NONE") return;
+    diag_print_warning("Unknown unit of time of a wave dataset: its times count as seconds",
+                       "  Path: " + path, "  TimeUnits: " + unit.word);
+}
+
 // Hours that are taken for seconds leave the last record in force from the first step on.
 void warn_of_early_end() {
     wave_dataset heights(steer.wave_height_path);
@@ -62,7 +69,7 @@ void warn_of_early_end() {
     diag_print_warning(
         "The wave datasets end long before the run: ",
         "  After " + free_form(float(end)) + " s; from then on the last waves hold",
-        "  If their times are no seconds, give them the attribute TimeUnits: Hours, Minutes or Days");
+        "  If their times are no seconds, give them the attribute TimeUnits: hours, minutes or days");
 }
 
 // Where a dataset has no data, there are no waves. Other programs have marks of their own, such as -9999.
@@ -168,6 +175,7 @@ void read_first_wave_records() {
 
     ++steer.wave_run_count;
     read_scalar(steer.wave_height_path, w.prev.Whgt);
+    warn_of_unknown_time_unit(steer.wave_rstress_path);
     warn_of_early_end();
     w.wtime_prev = w.wtime_next = read_rest_of_record(w.prev);
     if (!read_next_heights()) {

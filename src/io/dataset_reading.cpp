@@ -7,6 +7,7 @@
 #include "base/messages.h"
 #include "base/text.h"
 #include "datafile/zelb.h"
+#include "geo/units.h"
 #include "grid/grid.h"
 #include "io/datasets.h"
 #include "numerics/interpolation/interpolation.h"
@@ -232,6 +233,16 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
                              "  File: " + trimmed(file), "  Path: " + trimmed(path) + "/" + name,
                              "  Position: " + std::to_string(k));
     return values;
+}
+
+dset_time_unit dset_read_time_unit(zl_id dataset) {
+    dset_time_unit unit;
+    zl_id status = 0;
+    zelb_get_dataset_time_units(dataset, unit.word, status);
+    unit.word = trimmed(unit.word);
+    if (unitconv_parse(unit.word).kind == unitconv_parse("s").kind)
+        unit.seconds = unitconv_factor(unit.word, "s");
+    return unit;
 }
 
 void bnd_dataset_not_found(const std::string& file, const std::string& path, const std::string& label) {

@@ -51,6 +51,14 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
 [[noreturn]] void bnd_dataset_not_found(const std::string& file, const std::string& path,
                                         const std::string& label);
 
+// The unit in which an open dataset counts its times: the word of its attribute TimeUnits, empty without one,
+// and the unit's length; 0 when the word is no unit of time.
+struct dset_time_unit {
+    std::string word;
+    double seconds = 0.0;
+};
+dset_time_unit dset_read_time_unit(zl_id dataset);
+
 // ---- Writing
 
 // Adds a step to the dataset `group` + `name`; the group ends with "/" when the dataset lies in a group of

@@ -70,8 +70,15 @@ struct WavesInForce : testing::Test, two_grids {
 };
 
 TEST_F(WavesInForce, FollowTheRecordsInAnyUnitOfTime) {
-    for (const auto& [unit, hour] :
-         {std::pair{"Hours", 1.0}, {"Minutes", 60.0}, {"Days", 1.0 / 24.0}, {"None", 3600.0}}) {
+    for (const auto& [unit, hour] : {std::pair{"Hours", 1.0},
+                                     {"Minutes", 60.0},
+                                     {"Days", 1.0 / 24.0},
+                                     {"None", 3600.0},
+                                     {"hours", 1.0},
+                                     {"hr", 1.0},
+                                     {"MIN", 60.0},
+                                     {"day ", 1.0 / 24.0},
+                                     {"sec", 3600.0}}) {
         write_records({0.0, hour, 2 * hour, 3 * hour, 4 * hour}, unit);
         start_at(0.0);
         for (const double hours : {0.25, 1.0, 1.5, 3.75, 4.5, 9.0})  // one step passes two records
@@ -107,19 +114,21 @@ TEST_F(WavesInForce, HoursThatCountAsSecondsAreReported) {
     const struct {
         const char* unit;
         std::vector<double> times;
-        bool warns;
-    } cases[] = {{"None", {0.0, 12.0, 24.0}, true},
-                 {"Hours", {0.0, 12.0, 24.0}, false},
-                 {"None", {0.0, 43200.0, 86400.0}, false},
-                 {"None", {0.0}, false}};
+        std::string warning;
+    } cases[] = {{"None", {0.0, 12.0, 24.0}, "end long before the run"},
+                 {"Hours", {0.0, 12.0, 24.0}, ""},
+                 {"None", {0.0, 43200.0, 86400.0}, ""},
+                 {"None", {0.0}, ""},
+                 {"Stunden", {0.0, 43200.0, 86400.0}, "TimeUnits: Stunden"}};
     for (const auto& c : cases) {
         write_records(c.times, c.unit);
         std::ostringstream console;
         std::streambuf* const silence = std::cout.rdbuf(console.rdbuf());
         start_at(0.0);
         std::cout.rdbuf(silence);
-        EXPECT_EQ(console.str().find("end long before the run") != std::string::npos, c.warns)
-            << console.str();
+        for (const char* warning : {"end long before the run", "TimeUnits: Stunden"})
+            EXPECT_EQ(console.str().find(warning) != std::string::npos, c.warning == warning)
+                << console.str();
     }
 }
 

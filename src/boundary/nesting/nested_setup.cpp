@@ -11,6 +11,8 @@
 #include "boundary/setup/boundary_setup.h"
 #include "boundary/setup/boundary_strings.h"
 #include "boundary/tides/adcirc_mesh.h"
+#include "datafile/zelb.h"
+#include "io/datasets.h"
 #include "numerics/interpolation/interpolation.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -49,15 +51,33 @@ void setup_flow_parent(bnd_parent_rec& parent) {
         nest_read_grid_zelb(parent);
 }
 
+void warn_of_time_unit(const std::string& file, const std::string& path) {
+    zl_file data;
+    zl_group dataset;
+    zl_id status = 0;
+    zelb_open_file(file, zelb_read_only, data, status);
+    if (status >= 0) zelb_open_group(data, path, dataset, status);
+    if (status < 0) return;
+    const dset_time_unit unit = dset_read_time_unit(dataset);
+    if (unit.seconds > 0.0 && unit.seconds != 1.0)
+        diag_print_warning("The times of an ADCIRC solution count as seconds, whatever its unit: ",
+                           "  File: " + file, "  Path: " + path, "  TimeUnits: " + unit.word);
+}
+
 // A solution in a data file may lie under the name that the tools for these files give it.
 void find_adcirc_solution(const std::string& what, const std::string& dataset, const std::string& file,
                           const char* default_path, std::string& path) {
     if (!file_exists(file)) diag_print_error("Could not find parent " + what + " solution file: ", file);
-    if (!fileext(file).starts_with("h5")) path.clear();
-    if (!path.empty() || !fileext(file).starts_with("h5")) return;
-    path = default_path;
-    diag_print_warning("Path not specified for " + dataset + " in ZELB file",
-                       "  Setting path to default: " + path);
+    if (!fileext(file).starts_with("h5")) {
+        path.clear();
+        return;
+    }
+    if (path.empty()) {
+        path = default_path;
+        diag_print_warning("Path not specified for " + dataset + " in ZELB file",
+                           "  Setting path to default: " + path);
+    }
+    warn_of_time_unit(file, path);
 }
 
 void setup_adcirc_parent(bnd_parent_rec& parent) {
