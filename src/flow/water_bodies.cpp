@@ -100,8 +100,10 @@ int find_water_bodies(bool parted) {
     return bodies;
 }
 
-// As when the cells of the only open boundary fall dry
+// As when the cells of the only open boundary fall dry. At the start the set-up names dry boundaries, and
+// keeps the water.
 void warn_if_all_are_ponds() {
+    if (timing.time_sec_dp <= timing.time_start) return;
     const bool any_reached = std::ranges::any_of(is_marked, [](char marked) { return marked != 0; });
     if (any_reached || flow.cut_off_reported) return;
     if (std::ranges::none_of(std::span(flow.iwet.begin(), grid.ncells), [](int wet) { return wet == 1; }))

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/card_choices.h"
+#include "base/fixed_text.h"
 #include "base/text.h"
 #include "boundary/setup/boundary_block.h"
 #include "numerics/gradients/mesh_surface.h"
@@ -113,6 +114,11 @@ void read_regular_opening(text_stream& cards, barrier& gate) {
     checked(cards, gate.first_opening, any_number);
     checked(cards, gate.open_duration, {positive.holds, "The duration must be above 0"});
     checked(cards, gate.period, {positive.holds, "The period must be above 0"});
+    if (gate.open_duration >= gate.period)
+        diag_print_warning("A tide gate never closes after its first opening: each lasts until the next",
+                           "  " + card_at_place(cards),
+                           "  Opening: " + free_form(gate.open_duration) + " hrs, period: " +
+                               free_form(gate.period) + " hrs, from one opening to the next");
 }
 
 void read_opening(text_stream& cards, barrier& gate) {

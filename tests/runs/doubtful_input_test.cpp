@@ -22,6 +22,10 @@ struct DoubtfulInput : testing::Test {
         EXPECT_EQ(run.status, 0) << run.console;
         return read_text_file(folder.file("KOR_DIAG.txt"));
     }
+    static std::string gate(const std::string& schedule) {
+        return "TIDE_GATE_BEGIN\nCELLSTRING ends.bid 2\nORIENTATION WEST\nBOTTOM_ELEVATION -1\n" + schedule +
+               "\nTIDE_GATE_END";
+    }
     static int count(const std::string& log, const std::string& text) {
         int n = 0;
         for (std::size_t at = 0; (at = log.find(text, at)) != log.npos; ++at) ++n;
@@ -127,18 +131,13 @@ TEST_F(DoubtfulInput, ABoundaryWithoutWaterOrASavePointFarAwayIsNamed) {
                                        channel, [&](double s) { return -beach(s); });
         EXPECT_EQ(count(log, "WARNING: No wet cell is connected to an open boundary"), 1) << log;
         EXPECT_EQ(count(log, "WARNING: Save point far outside the grid: \"degrees\""), 1) << log;
-        EXPECT_EQ(count(log, "WARNING: No open boundary has water"), 1) << log;
-        EXPECT_EQ(count(log, "WARNING"), 3) << log;
+        EXPECT_EQ(count(log, "WARNING"), 2) << log;
     }
     EXPECT_EQ(count(log_of("SAVE_POINT shore 0 -100 150 HYDRO\n"), "WARNING"), 0);
 }
 
 TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
     const std::string sand = "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\n";
-    const auto gate = [](const std::string& schedule) {
-        return "TIDE_GATE_BEGIN\nCELLSTRING ends.bid 2\nORIENTATION WEST\nBOTTOM_ELEVATION -1\n" + schedule +
-               "\nTIDE_GATE_END";
-    };
     const struct {
         std::string cards, line;
     } cases[] = {
@@ -172,6 +171,16 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         EXPECT_EQ(count(log, "WARNING"), c.line.empty() ? 0 : 1) << c.cards << log;
         if (!c.line.empty()) EXPECT_EQ(count(log, "  " + c.line), 1) << c.cards << log;
         if (!c.line.empty()) EXPECT_EQ(count(log, "\n  DURATION_RUN: 2 hrs\n"), 1) << c.cards << log;
+    }
+}
+
+TEST_F(DoubtfulInput, AGateThatNeverClosesIsNamed) {
+    EXPECT_EQ(count(log_of(gate("OPEN_REGULAR 0 9 10") + "\n"), "WARNING"), 0);
+    for (const char* schedule : {"OPEN_REGULAR 0 6 1", "OPEN_REGULAR 0 1 1"}) {
+        const std::string log = log_of(gate(schedule) + "\n");
+        EXPECT_EQ(count(log, "WARNING"), 1) << log;
+        EXPECT_EQ(count(log, "WARNING: A tide gate never closes"), 1) << log;
+        EXPECT_EQ(count(log, std::string(": ") + schedule + "\n"), 1) << log;
     }
 }
 
