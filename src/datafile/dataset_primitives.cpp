@@ -343,19 +343,54 @@ zl_id zlpWriteStringArrayDset(zl_id group, const std::string& name, int length,
     return zlpCreateAndWriteDset(group, name, creation_of(n, n, n, 9), string_type(slot), slots.data());
 }
 
+namespace {
+
+using text_reader = std::function<zl_id(zl_id memory_type, void* stored)>;
+
+zl_id read_variable_texts(zl_id type, std::vector<std::string>& texts, const text_reader& read) {
+    std::vector<char*> stored(texts.size());
+    const zl_id status = read(type, stored.data());
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        if (stored[i]) texts[i] = stored[i];
+        H5free_memory(stored[i]);
+    }
+    return status;
+}
+
+zl_id read_fixed_texts(zl_id type, std::vector<std::string>& texts, const text_reader& read) {
+    constexpr std::size_t longest_text = 16'000'000;  // a damaged size must not reserve much memory
+    const std::size_t slot = H5Tget_size(type) + 1;   // a text may fill its room without a NUL
+    if (slot > longest_text) return zl_inconsistent_sizes;
+    H5Tset_size(type, slot);
+    H5Tset_strpad(type, H5T_STR_NULLTERM);
+    std::string slots(texts.size() * slot, '\0');
+    const zl_id status = read(type, slots.data());
+    for (std::size_t i = 0; i < texts.size(); ++i) texts[i] = &slots[i * slot];
+    return status;
+}
+
+}  // namespace
+
+zl_id zlpReadTexts(zl_id stored_type, std::vector<std::string>& texts, const text_reader& read) {
+    // HDF5 does not convert between character sets: the texts are read in their own.
+    const h5_type type(H5Tcopy(stored_type));
+    return H5Tis_variable_str(type) > 0 ? read_variable_texts(type, texts, read)
+                                        : read_fixed_texts(type, texts, read);
+}
+
 zl_id zlpReadStringDset(zl_id group, const std::string& name, std::string& text) {
     const h5_dataset dataset(H5Dopen2(group, name.c_str(), H5P_DEFAULT));
     if (dataset < 0) return dataset;
     const h5_space space(H5Dget_space(dataset));
-    if (H5Sis_simple(space) <= 0 || H5Sget_simple_extent_ndims(space) != 1) return zl_wrong_rank;
+    if (H5Sis_simple(space) <= 0 || H5Sget_simple_extent_ndims(space) > 1) return zl_wrong_rank;
     if (H5Sget_simple_extent_npoints(space) != 1) return zl_wrong_selection;
-    const std::size_t stored_size = H5Tget_size(h5_type(H5Dget_type(dataset)));
-    constexpr std::size_t longest_text = 16'000'000;  // a damaged size must not reserve much memory
-    if (stored_size > longest_text) return zl_inconsistent_sizes;
-    std::string buffer(stored_size + 1, '\0');  // room for a NUL behind a text that fills its slot
-    const zl_id status =
-        H5Dread(dataset, string_type(buffer.size()), H5S_ALL, H5S_ALL, H5P_DEFAULT, buffer.data());
-    if (status >= 0) text = buffer.c_str();
+    const h5_type type(H5Dget_type(dataset));
+    if (H5Tget_class(type) != H5T_STRING) return zl_wrong_class;
+    std::vector<std::string> found(1);
+    const zl_id status = zlpReadTexts(type, found, [&](zl_id memory_type, void* stored) {
+        return zl_id(H5Dread(dataset, memory_type, H5S_ALL, H5S_ALL, H5P_DEFAULT, stored));
+    });
+    if (status >= 0) text = found[0];
     return status;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -141,7 +142,11 @@ zl_id zlpWriteStringDset(zl_id group, const std::string& name, const std::string
 // One chunk of texts with room for length characters each; longer ones are cut.
 zl_id zlpWriteStringArrayDset(zl_id group, const std::string& name, int length,
                               const std::vector<std::string>& texts);
+// Other programs like to write texts of any length, and a single one without an extent.
 zl_id zlpReadStringDset(zl_id group, const std::string& name, std::string& text);
+// Reads as many texts as there is room for; read: the call that reads the whole attribute or dataset.
+zl_id zlpReadTexts(zl_id stored_type, std::vector<std::string>& texts,
+                   const std::function<zl_id(zl_id memory_type, void* stored)>& read);
 
 // ---- Extents
 

@@ -145,6 +145,13 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
     return file = opened.release();
 }
 
+std::string zlOpenFailureCause(zl_id status) {
+    return status == zl_not_hdf5
+               ? "It does not exist or is no HDF5 file"
+               : "It is damaged or in use, or its root has no dataset \"File Type\" that reads " +
+                     std::string(file_type_text);
+}
+
 zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
 
 std::string zlWriteFailureCause(const std::string& name) {

@@ -17,7 +17,8 @@ namespace kor {
 zl_id zlCreateFile(const std::string& name, zl_id& file, bool overwrite);
 zl_id zlCreateInMemoryFile(const std::string& name, zl_id& file);  // never on disk, gone when closed
 zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only);
-zl_id zlCloseFile(zl_id file);  // and everything still open in it
+std::string zlOpenFailureCause(zl_id status);  // of zlOpenFile, in a user's words
+zl_id zlCloseFile(zl_id file);                 // and everything still open in it
 // In a user's words, why the file could not be written just now; empty when that is not known. To be asked
 // once the file is closed and before another one is opened.
 std::string zlWriteFailureCause(const std::string& name);

@@ -23,28 +23,6 @@ zl_id open_attribute(zl_id object, const std::string& name, H5T_class_t required
     return H5Sget_simple_extent_npoints(space) == n ? 1 : zl_wrong_selection;
 }
 
-// Texts of any length, as other programs like to write them
-zl_id read_variable_texts(const h5_attribute& attribute, const h5_type& type,
-                          std::vector<std::string>& texts) {
-    std::vector<char*> stored(texts.size());
-    const zl_id status = H5Aread(attribute, type, stored.data());
-    for (std::size_t i = 0; i < texts.size(); ++i) {
-        if (stored[i]) texts[i] = stored[i];
-        H5free_memory(stored[i]);
-    }
-    return status;
-}
-
-zl_id read_fixed_texts(const h5_attribute& attribute, const h5_type& type, std::vector<std::string>& texts) {
-    const std::size_t slot = H5Tget_size(type) + 1;  // a text may fill its room without a NUL
-    H5Tset_size(type, slot);
-    H5Tset_strpad(type, H5T_STR_NULLTERM);
-    std::string slots(texts.size() * slot, '\0');
-    const zl_id status = H5Aread(attribute, type, slots.data());
-    for (std::size_t i = 0; i < texts.size(); ++i) texts[i] = &slots[i * slot];
-    return status;
-}
-
 template <class T>
 zl_id read_attribute(zl_id object, const std::string& name, int n, T* values) {
     h5_attribute attribute;
@@ -149,11 +127,10 @@ zl_id zlpReadStringAttribute(zl_id object, const std::string& name, int n, std::
         if (const zl_id status = open_attribute(object, name, H5T_STRING, n, attribute); status < 0)
             return status;
     }
-    // HDF5 does not convert between character sets: the texts are read in their own.
-    const h5_type type(H5Tcopy(h5_type(H5Aget_type(attribute))));
     std::vector<std::string> found(n);
-    const zl_id status = H5Tis_variable_str(type) > 0 ? read_variable_texts(attribute, type, found)
-                                                      : read_fixed_texts(attribute, type, found);
+    const zl_id status = zlpReadTexts(h5_type(H5Aget_type(attribute)), found, [&](zl_id type, void* stored) {
+        return zl_id(H5Aread(attribute, type, stored));
+    });
     if (status >= 0) texts = std::move(found);
     return status;
 }

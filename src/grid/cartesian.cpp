@@ -87,7 +87,8 @@ class grid_file_reader {
     explicit grid_file_reader(const std::string& name, const std::string& kind = "grid file")
         : name_(name), kind_(kind) {
         zelb_open_file(name, zelb_read_only, file_, status_);
-        if (status_ < 0) diag_print_error("Could not open " + kind + ": ", name);
+        if (status_ < 0)
+            diag_print_error("Could not open " + kind + ": ", name, "  " + zlOpenFailureCause(status_));
     }
     std::vector<int> int_property(const std::string& group_path, const std::string& name) {
         return property<int>(group_path, name, zelb_read_int_property);

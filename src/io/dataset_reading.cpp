@@ -62,6 +62,10 @@ bool read_time(zl_id dataset, int step, int nsteps, double& time) {
     return status >= 0;
 }
 
+[[noreturn]] void stop_not_opened(const std::string& file, zl_id status) {
+    diag_print_error("Could not open file: ", trimmed(file), "  " + zlOpenFailureCause(status));
+}
+
 // A line for the message when a dataset belongs to another grid; else empty.
 std::string misfit(zl_id dataset) {
     int count = 0;
@@ -93,7 +97,7 @@ dset_status read_step(const reader_rules& rules, const std::string& file, const 
     zl_group dataset;
     zl_id status = 0;
     zelb_open_file(file, zelb_read_only, data, status);
-    if (status < 0) diag_print_error("Could not open file: ", trimmed(file));
+    if (status < 0) stop_not_opened(file, status);
     zelb_open_group(data, path, dataset, status);
     if (status < 0) return failed(rules.no_dataset, dset_absent);
 
@@ -222,6 +226,7 @@ array1<float> dset_read_real_property(const std::string& file, const std::string
     zl_id status = 0;
     int n = 0;
     zelb_open_file(file, zelb_read_only, data, status);
+    if (status == zl_not_zelb) stop_not_opened(file, status);
     if (status >= 0) zelb_open_group(data, path, group, status);
     if (status >= 0) zelb_get_property_number(group, name, n, status);
     array1<float> values(status >= 0 ? n : 0);

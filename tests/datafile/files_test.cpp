@@ -76,6 +76,31 @@ TEST_F(data_files, unfit_files_give_their_status_and_stay_as_they_are) {
     }
 }
 
+TEST_F(data_files, stamps_of_other_programs_may_have_any_kind_of_text) {
+    const char* const any_length = "Zelb";
+    const struct {
+        std::size_t room;
+        H5T_cset_t letters;
+        std::vector<hsize_t> size;
+        const void* text;
+    } cases[] = {{H5T_VARIABLE, H5T_CSET_UTF8, {}, &any_length},
+                 {H5T_VARIABLE, H5T_CSET_ASCII, {1}, &any_length},
+                 {4, H5T_CSET_UTF8, {}, any_length},
+                 {9, H5T_CSET_ASCII, {1}, "Zelb\0\0\0\0\0"}};
+    for (const auto& c : cases) {
+        const hid_t plain = H5Fcreate(name.c_str(), H5F_ACC_TRUNC, H5P_DEFAULT, H5P_DEFAULT);
+        const hid_t type = H5Tcopy(H5T_C_S1);
+        H5Tset_size(type, c.room);
+        H5Tset_cset(type, c.letters);
+        write_plain(plain, "File Type", type, c.size, c.text);
+        H5Tclose(type);
+        H5Fclose(plain);
+        zl_file file;
+        zelb_open_file(name, true, file, status);
+        EXPECT_GE(status, 0) << &c - cases;
+    }
+}
+
 TEST_F(data_files, file_held_by_another_program_is_not_emptied) {
     zl_file file;
     zelb_create_file(name, true, file, status);

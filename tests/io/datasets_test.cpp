@@ -150,7 +150,7 @@ TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {
     }
     const std::string nowhere = folder.file("nowhere.h5");
     EXPECT_EQ(fatal_message([&] { dset_read_scalar(nowhere, "Level", found); }),
-              "Could not open file:\n" + nowhere + "\n");
+              "Could not open file:\n" + nowhere + "\n  It does not exist or is no HDF5 file\n");
     EXPECT_EQ(fatal_message([&] { dset_read_vector(file, "Current", found, found2); }),
               "Could not open dataset from\n" + place("Current"));
     EXPECT_EQ(fatal_message([&] { dset_read_scalar(file, "Short", found); }),

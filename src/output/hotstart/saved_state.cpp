@@ -54,7 +54,8 @@ saved_state::saved_state() : copy_(in_folder_for_temporaries(hotstart.ic_file)) 
                          "  To: " + copy_.name(), "  " + error.message());
     zl_id status = 0;
     zelb_open_file(copy_.name(), zelb_read_only, file_, status);
-    if (status < 0) diag_print_error("Could not open file: ", hotstart.ic_file);
+    if (status < 0)
+        diag_print_error("Could not open file: ", hotstart.ic_file, "  " + zlOpenFailureCause(status));
 }
 
 void saved_state::refuse(const std::string& reason) const {
