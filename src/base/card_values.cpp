@@ -201,18 +201,6 @@ int card_read_onoff(text_stream& cards, bool& flag) {
     return 0;
 }
 
-namespace {
-
-// A name without a folder means a file beside the cards, before one of that name in the working directory.
-std::string located(const std::string& file, std::string_view card_dir) {
-    const std::string beside_cards = trimmed(card_dir) + file;
-    const bool has_folder = !filepath(file).empty();
-    if (has_folder && is_readable_file(file)) return file;
-    return is_readable_file(beside_cards) || !is_readable_file(file) ? beside_cards : file;
-}
-
-}  // namespace
-
 std::string card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
                               std::string& file, std::string& path) {
     std::string rest_of_line;
@@ -238,7 +226,7 @@ std::string card_read_dataset(text_stream& cards, std::string_view default_file,
     }
     file = field;
     if (extension.starts_with("h5")) read_again(file, path);
-    file = located(file, card_dir);
+    file = found_file(file, card_dir);
     if (!is_readable_file(file)) diag_print_error("Could not find file: ", file);
     note_input(file);
     return rest_of_line;
@@ -327,7 +315,7 @@ int bound_id_suffix(std::string_view id_text) {
 void card_read_bid(text_stream& cards, std::string_view card_dir, std::string& file, std::string& id_text,
                    int& bid) {
     card_read(cards, file, id_text);
-    if (filepath(file).empty()) file = located(file, card_dir);
+    file = found_file(file, card_dir);
     if (!is_readable_file(file)) diag_print_error("Could not find Boundary ID file: ", file);
     note_input(file);
     const std::string extension = lowercase(fileext(file));

@@ -33,6 +33,20 @@ bool file_exists(std::string_view name) {
     return std::filesystem::is_regular_file(system_path(name), ignored);
 }
 
+std::string found_file(std::string_view name, std::string_view folder) {
+    const std::string written = trimmed(name), front = trimmed(folder);
+    const auto exists = [](const std::string& path) {
+        std::error_code ignored;
+        return std::filesystem::exists(system_path(path), ignored);
+    };
+    if (written.empty() || system_path(written).is_absolute()) return written;
+    // One that has been found before keeps its place.
+    if (!front.empty() && written.starts_with(front) && exists(written)) return written;
+    const bool is_in_folder = exists(front + written);
+    const bool is_nowhere = !is_in_folder && !exists(written);
+    return is_in_folder || (is_nowhere && filepath(written).empty()) ? front + written : written;
+}
+
 void file_delete(std::string_view name) {
     note_output(name);
     std::error_code ignored;

@@ -19,6 +19,10 @@ std::string fileext(std::string_view path);
 // The name under which the system knows a file: trailing blanks cut, backslashes turned into slashes.
 std::filesystem::path system_path(std::string_view name);
 bool file_exists(std::string_view name);
+// An input, or a folder of them, that a text file names: a relative name counts from the folder of that file,
+// given with its final separator, or else from the working directory. What is in neither place comes back as
+// it is written, but a name without a folder as one in the text file's.
+std::string found_file(std::string_view name, std::string_view folder);
 void file_delete(std::string_view name);
 
 }  // namespace kor

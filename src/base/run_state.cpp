@@ -9,7 +9,9 @@ run_state run;
 
 void run_default() { run = run_state{}; }
 
-std::string beside_card_file(const std::string& name) {
+std::string input_file(const std::string& name) { return found_file(name, run.card_dir); }
+
+std::string output_file(const std::string& name) {
     return filepath(name).empty() ? trimmed(run.card_dir) + name : name;
 }
 

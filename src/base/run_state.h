@@ -23,7 +23,10 @@ extern run_state run;
 
 void run_default();
 
-// A file name without a folder means a file beside the card file.
-std::string beside_card_file(const std::string& name);
+// An input that a card names: beside the card file, or else in the working directory.
+std::string input_file(const std::string& name);
+// An output that a card names: without a folder it lies beside the card file, with one it counts from the
+// working directory.
+std::string output_file(const std::string& name);
 
 }  // namespace kor

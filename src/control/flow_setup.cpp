@@ -174,7 +174,7 @@ void print_summaries() {
 std::vector<std::string> late_inputs() {
     std::vector<std::string> names = wave_possible_inputs();
     const auto add = [&](const std::string& name) {
-        if (!name.empty()) names.push_back(beside_card_file(name));
+        if (!name.empty()) names.push_back(input_file(name));
     };
     for (const std::string& name : {wind.wind_file, wind.pres_file, wind.wind_xy_file}) add(name);
     for (const bnd_parent_rec& parent : bnd.parents)

@@ -19,7 +19,8 @@ namespace {
 void read_wave_sim_file(text_stream& cards) {
     std::string name;
     card_read(cards, name);
-    const path_parts parts = fileparts(beside_card_file(name));
+    const path_parts named = fileparts(name);
+    const path_parts parts = fileparts(input_file(named.folder + named.name + ".sim"));
     steer.wave_dir = parts.folder;
     steer.wave_sim_base = parts.name;
     steer.wave_sim_file = parts.name + ".sim";

@@ -143,7 +143,7 @@ const card_table& flow_table() {
         {{"PARAMS_FILE"},
          [](text_stream& cards) {
              card_read(cards, run.mp_file);
-             run.mp_file = beside_card_file(run.mp_file);
+             run.mp_file = input_file(run.mp_file);
          }},
         known_without_effect({"2D_MODE"}),
 

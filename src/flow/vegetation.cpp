@@ -4,6 +4,7 @@
 
 #include "base/card_choices.h"
 #include "base/card_values.h"
+#include "base/run_state.h"
 #include "io/datasets.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -26,7 +27,10 @@ bool veg_cards(text_stream& cards, const std::string& card) {
                  warn_unknown_choice(cards, word, veg.veg_on ? "ON" : "OFF");
          }},
         {{"VEGETATION_STEM_DENSITY"},
-         [](text_stream& cards) { card_read(cards, veg.veg_file, veg.veg_path); }},
+         [](text_stream& cards) {
+             card_read(cards, veg.veg_file, veg.veg_path);
+             veg.veg_file = input_file(veg.veg_file);
+         }},
         {{"VEGETATION_DIAMETER"}, [](text_stream& cards) { card_read(cards, veg.veg_diameter); }},
         {{"VEGETATION_HEIGHT"}, [](text_stream& cards) { card_read(cards, veg.veg_height); }},
     };

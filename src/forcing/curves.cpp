@@ -25,10 +25,8 @@ wind_series read_wind_curve() {
         return read_station_years(file.name.substr(0, file.name.find('h')),
                                   file.folder.empty() ? wind.wind_path : file.folder);
 
-    // A card with a dataset may have found its file in the working directory.
-    if (file_exists(beside_card_file(wind.wind_file)) || !file_exists(wind.wind_file))
-        wind.wind_file = beside_card_file(wind.wind_file);
-    if (file.extension == "xys" && !wind.wind_path.empty()) wind.wind_path = beside_card_file(wind.wind_path);
+    wind.wind_file = input_file(wind.wind_file);
+    if (file.extension == "xys") wind.wind_path = input_file(wind.wind_path);
     return read_wind_series(wind.wind_file, wind.wind_path);
 }
 
@@ -49,7 +47,7 @@ void wind_curve_read() {
 }
 
 void pres_curve_read() {
-    const std::string& file = wind.pres_curve_file = beside_card_file(wind.pres_curve_file);
+    const std::string& file = wind.pres_curve_file = input_file(wind.pres_curve_file);
     if (!file_exists(file)) diag_print_error("Could not find atmospheric pressure curve file: ", file);
     const std::string extension = fileext(file);
     if (extension.starts_with("tsd")) {

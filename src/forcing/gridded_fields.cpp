@@ -35,7 +35,7 @@ cell_array<float> pres_departure;
 bool has_pressure_file() { return wind.pres_field_on && wind.wind_field_kind == field_oceanweather; }
 
 void find_file(std::string& file, std::string_view not_found) {
-    file = beside_card_file(file);
+    file = input_file(file);
     if (!file_exists(file)) diag_print_error(not_found, file);
     note_input(file);  // the points and the cache are written before it is opened
 }

@@ -48,7 +48,7 @@ void check_size() {
 }
 
 void read_points() {
-    const std::string& file = wind.wind_xy_file = beside_card_file(wind.wind_xy_file);
+    const std::string& file = wind.wind_xy_file = input_file(wind.wind_xy_file);
     if (!file_exists(file)) diag_print_error("Could not find wind location/coordinate file: ", file);
     met_file in(file);
     if (read_point_lines(in, {&wind.met_x, &wind.met_y}) != read_status::ok)
@@ -64,7 +64,7 @@ void generate_points() {
 }
 
 void write_points() {
-    wind.wind_grid_out_file = beside_card_file(wind.wind_grid_out_file);
+    wind.wind_grid_out_file = output_file(wind.wind_grid_out_file);
     text_output out(wind.wind_grid_out_file);
     for (int i = 1; i <= wind.met_dim1; ++i)
         for (int j = 1; j <= wind.met_dim2; ++j)

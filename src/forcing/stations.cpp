@@ -85,7 +85,7 @@ void place_on_grid(met_station& s) {
 wind_series read_station(met_station& s) {
     const path_parts file = fileparts(s.file);
     if (!file.name.empty()) {
-        s.file = beside_card_file(s.file);
+        s.file = input_file(s.file);
         if (!file_exists(s.file)) diag_print_error("Could not Find Meteorological File: ", s.file);
     }
     if (!file.extension.empty()) return read_wind_series(s.file, s.path);

@@ -155,6 +155,7 @@ void oceanweather_block(text_stream& cards) {
     const auto file_and_folder = [](std::string& file, std::string& folder, bool& on) {
         return [&](text_stream& cards) {
             card_read(cards, file);
+            file = input_file(file);
             folder = filepath(file);
             on = true;
         };

@@ -78,7 +78,7 @@ wind_series read_curves(const std::string& speed_file, const std::string& direct
         diag_print_error("A curve of wind speeds needs a WIND_DIRECTION_CURVE: ", speed_file);
     wind_series series;
     xys_read(speed_file, series.time, series.speed);
-    xys_read(beside_card_file(direction_file), series.time, series.direction);
+    xys_read(input_file(direction_file), series.time, series.direction);
     return series;
 }
 
@@ -102,7 +102,7 @@ wind_series metsta_file_read(const std::string& name, const std::string& path, d
     std::string file;
     const input_place place([&] { return file; });
     for (int year = daynum2cal(first_day - margin).year; year <= daynum2cal(last_day + margin).year; ++year) {
-        file = beside_card_file(path + name + "h" + integer(year, 4, 4) + ".txt");
+        file = input_file(path + name + "h" + integer(year, 4, 4) + ".txt");
         const bool is_needed = first_year <= year && year <= last_year;
         if (is_needed || file_exists(file)) read_year(file, first_day - margin, last_day + margin, found);
     }

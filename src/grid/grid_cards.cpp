@@ -16,25 +16,28 @@ constexpr int block_lines = 10;
 std::string read_file_name(text_stream& cards) {
     std::string name;
     card_read(cards, name);
-    return beside_card_file(name);
+    return input_file(name);
+}
+
+void take_tel_file(const std::string& name) {
+    grid.tel_file = name;
+    // The set-up takes a missing file for "no telescoping grid" and would go on with another one.
+    if (!file_exists(name)) diag_print_error("Could not find telescoping file: ", name);
 }
 
 void read_grid_file(text_stream& cards) {
-    grid.grid_file = read_file_name(cards);
-    if (lowercase(fileext(grid.grid_file)).starts_with("2dm")) grid.grid_type = grid_mesh;
-}
-
-void read_tel_file(text_stream& cards) {
-    grid.tel_file = read_file_name(cards);
-    // The set-up takes a missing file for "no telescoping grid" and would go on with another one.
-    if (!file_exists(grid.tel_file)) diag_print_error("Could not find telescoping file: ", grid.tel_file);
+    const std::string name = read_file_name(cards), extension = lowercase(fileext(name));
+    if (extension == "tel") return take_tel_file(name);
+    grid.grid_file = name;
+    if (extension.starts_with("2dm")) grid.grid_type = grid_mesh;
 }
 
 const card_table& grid_table() {
     static const card_table table = {
         {{"GRID_MODIFICATION_NUMBER"}, [](text_stream& cards) { card_read(cards, grid.grid_mod_number); }},
         {{"GRID_FILE"}, read_grid_file},
-        {{"TELESCOPING", "TELESCOPING_FILE"}, read_tel_file},
+        {{"TELESCOPING", "TELESCOPING_FILE"},
+         [](text_stream& cards) { take_tel_file(read_file_name(cards)); }},
         {{"BATHYMETRY_DATASET"},
          [](text_stream& cards) {
              std::string file;  // always the grid file

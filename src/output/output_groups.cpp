@@ -142,7 +142,7 @@ void take_times(int g) {
     group.next_index = 0;
     while (group.next_index < group.times.size() && now > group.times[group.next_index] + 1.0e-4f)
         ++group.next_index;
-    group.file = beside_card_file(group.file);
+    group.file = output_file(group.file);
 }
 
 // Groups without times of their own may share those of a related one, and then its file.

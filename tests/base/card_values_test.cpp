@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "base/files.h"
 #include "support/fatal_message.h"
 #include "support/temp_folder.h"
 
@@ -104,18 +105,30 @@ TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
 
     // A file of the same name in the working directory is another case's.
     const temp_folder elsewhere;
-    for (const char* name : {"table.xys", "strings.bid", "only.here.xys"}) elsewhere.write(name, "");
-    folder.write("strings.bid", "");
+    for (const char* name : {"table.xys", "data/tide.xys", "data/only.here.xys", "only.here.xys", "here.bid"})
+        elsewhere.write(name, "");
+    for (const char* name : {"strings.bid", "data/tide.xys", "data/strings.bid"}) folder.write(name, "");
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(elsewhere.path());
-    read("N table.xys");
-    EXPECT_EQ(file, dir + "table.xys");
-    read("N only.here.xys");
-    EXPECT_EQ(file, "only.here.xys");
-    text_stream string = card("N strings.bid 1");
-    int bid = 0;
-    card_read_bid(string, dir, file, path, bid);
-    EXPECT_EQ(file, dir + "strings.bid");
+    for (const std::string name : {"table.xys", "data/tide.xys"}) {
+        read(("N '" + name + "'").c_str());
+        EXPECT_EQ(file, dir + name);
+    }
+    for (const std::string name : {"only.here.xys", "data/only.here.xys"}) {
+        read(("N '" + name + "'").c_str());
+        EXPECT_EQ(file, name);
+    }
+    for (const std::string name : {"strings.bid", "data/strings.bid", "here.bid"}) {
+        text_stream string = card(("N '" + name + "' 1").c_str());
+        int bid = 0;
+        card_read_bid(string, dir, file, path, bid);
+        EXPECT_EQ(file, name == "here.bid" ? name : dir + name);
+    }
+    std::filesystem::current_path(dir + "..");
+    const std::string front = folder.path().filename().string() + "/";
+    EXPECT_EQ(found_file("table.xys", front), front + "table.xys");
+    folder.write(front + "table.xys", "");
+    EXPECT_EQ(found_file(front + "table.xys", front), front + "table.xys") << "found before";
     std::filesystem::current_path(before);
 }
 
@@ -187,10 +200,9 @@ TEST(CardValues, BoundaryStringsHaveANumber) {
     EXPECT_EQ(bid, 5);
 
     folder.write("strings.txt", "");
-    folder.write("sub/strings.bid", "");
     const std::pair<const char*, const char*> refused[] = {
         {"N absent.bid 1", "Could not find Boundary ID file:"},
-        {"N 'sub/strings.bid' 1", "Could not find Boundary ID file:\nsub/"},  // not beside the card file
+        {"N 'sub/absent.bid' 1", "Could not find Boundary ID file:\nsub/"},
         {"N strings.txt 1", "Unsupported Boundary ID File type:"},
         {"N strings.BID west", "whole number"},
     };

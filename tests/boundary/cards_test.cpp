@@ -109,7 +109,10 @@ TEST_F(BoundaryCards, SubBlocksDecideTheKindOfBoundary) {
     };
     for (const auto& c : contradictions) {
         restart();
-        EXPECT_EQ(fatal_message([&] { take_block(c.sub_blocks); }).substr(0, c.message.size()), c.message);
+        std::string message = fatal_message([&] { take_block(c.sub_blocks); });
+        if (const std::size_t at = message.find(run.card_dir); at != message.npos)
+            message.erase(at, run.card_dir.size());
+        EXPECT_EQ(message.substr(0, c.message.size()), c.message);
     }
     EXPECT_EQ(fatal_message([&] { take("BOUNDARY_BEGIN\n" + value + "BOUNDARY_END\n"); }),
               "Missing Boundary ID file\n  case.korcards, line 5\n");
@@ -343,9 +346,9 @@ TEST_F(BoundaryCards, NestedBoundariesShareTheirParent) {
     EXPECT_EQ(parent.torder, 3);
     EXPECT_TRUE(parent.need_vel);
     EXPECT_EQ(parent.time_offset, -48.0f);  // the second block does not say otherwise
-    EXPECT_EQ(parent.wse_sol_file, "fort.63");
-    EXPECT_EQ(parent.vel_sol_file, "fort.64");
-    EXPECT_EQ(bnd.parents[1].grid_file, "other_grid.h5");
+    EXPECT_EQ(parent.wse_sol_file, run.card_dir + "fort.63");
+    EXPECT_EQ(parent.vel_sol_file, run.card_dir + "fort.64");
+    EXPECT_EQ(bnd.parents[1].grid_file, run.card_dir + "other_grid.h5");
     EXPECT_EQ(bnd.parents[1].wse_sol_path, "Levels");
     EXPECT_EQ(bnd.nest_wse[0].torder, 2);
     EXPECT_EQ(bnd.nest_wse[0].wse_out_file, folder.file("Nest_bnd_wse3.tsd"));

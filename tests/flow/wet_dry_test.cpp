@@ -124,6 +124,7 @@ TEST(WetDry, DriesWhatCannotCarryFlow) {
         flow.water_ponding = c.water_ponding;
         flow.flux.fill(1.0f);
         flow.visk.fill(1.0f);
+        timing.time_sec_dp = timing.time_start + 10.0;  // at the start the set-up reports
         flow_wetdry();
         EXPECT_EQ(wet_cells(c.before), c.after) << c.name;
         const bool is_all_dry = std::ranges::all_of(

@@ -64,7 +64,8 @@ TEST(SedimentCards, SetWhatTheySay) {
         {"CONSTANT_WAVE_PERIOD 4", HOLDS(sed.const_waves && sed.const_wave_period == 4.0f)},
         {"HARDBOTTOM_DATASET NONE", HOLDS(!sed.hardbottom)},
         {"SEDIMENT_FLUX_CELLSTRING a.h5 One\nSEDIMENT_FLUX_CELLSTRING b.h5 Two",
-         HOLDS(sed.sedflux_file == "b.h5" && sed.sedflux_path.size() == 2 && sed.sedflux_path[0] == "One")},
+         HOLDS(sed.sedflux_file.ends_with("b.h5") && sed.sedflux_path.size() == 2 &&
+               sed.sedflux_path[0] == "One")},
 
         {"TRANSPORT_GRAIN_SIZE 0.3",
          HOLDS(sed.nsed == 1 && sed.nlay == 1 && sed.variable_d50 && sed.size_class(1).diameter == 0.3f)},

@@ -55,11 +55,10 @@ struct control_values {
     date_time start;
 };
 
-// A name without a folder belongs beside the parent's card file.
 std::string read_file_name(text_stream& cards, const bnd_parent_rec& parent) {
     std::string name;
     card_read(cards, name);
-    return filepath(name).empty() ? fileparts(parent.control_file).folder + name : name;
+    return found_file(name, filepath(parent.control_file));
 }
 
 // These cards may name files that the parent never writes.
@@ -72,15 +71,23 @@ card_entry solution_card(const bnd_parent_rec& parent, std::vector<std::string_v
 }
 
 card_table control_cards(bnd_parent_rec& parent, control_values& given) {
+    const auto take_telescoping = [&](const std::string& name) {
+        given.telescoping_file = name;
+        parent.telescoping = true;
+    };
     return {
         {{"SIMULATION_LABEL"}, [&](text_stream& cards) { card_read(cards, given.label); }},
         {{"GRID_CELL_TYPES"}, [&](text_stream& cards) { card_read(cards, parent.celltypes_path); }},
-        {{"GRID_FILE"}, [&](text_stream& cards) { parent.grid_file = read_file_name(cards, parent); }},
-        {{"TELESCOPING", "TELESCOPING_FILE"},
-         [&](text_stream& cards) {
-             given.telescoping_file = read_file_name(cards, parent);
-             parent.telescoping = true;
+        {{"GRID_FILE"},
+         [&, take_telescoping](text_stream& cards) {
+             const std::string name = read_file_name(cards, parent);
+             if (lowercase(fileext(name)) == "tel")
+                 take_telescoping(name);
+             else
+                 parent.grid_file = name;
          }},
+        {{"TELESCOPING", "TELESCOPING_FILE"},
+         [&, take_telescoping](text_stream& cards) { take_telescoping(read_file_name(cards, parent)); }},
         {{"GRID_ANGLE", "GRID_ORIENTATION"},
          [&](text_stream& cards) { parent.par_angle = 360.0f - card_read_real(cards, "deg", "deg"); }},
         {{"GRID_ORIGIN_X"}, [&](text_stream& cards) { parent.origin_x = card_read_real(cards, "m", "m"); }},

@@ -309,7 +309,13 @@ void parent_block(text_stream& cards, boundary_block& block) {
         diag_print_error("Found conflicing boundary specifications",
                          "  Parent block specification conflicts with the boundary type");
     bnd_parent_rec& parent = block.parent;
-    std::string parameters_file, folder;
+    std::string parameters_file, folder = run.card_dir;
+    const auto file_card = [](card_names names, std::string& file) -> card_entry {
+        return {std::move(names), [&file](text_stream& cards) {
+                    card_read(cards, file);
+                    file = input_file(file);
+                }};
+    };
     const auto solution_card = [&](card_names names, std::string& file, std::string& path) -> card_entry {
         return {std::move(names),
                 [&](text_stream& cards) { card_read_dataset(cards, parameters_file, folder, file, path); }};
@@ -318,17 +324,18 @@ void parent_block(text_stream& cards, boundary_block& block) {
         {{"CONTROL_FILE", "PARENT_CONTROL_FILE", "PARENT_CTL_FILE", "CTL_FILE"},
          [&](text_stream& cards) {
              card_read(cards, parent.control_file);
+             parent.control_file = input_file(parent.control_file);
              folder = filepath(parent.control_file);
          }},
-        value_card({"GRID_FILE", "PARENT_GRID_FILE"}, parent.grid_file),
-        value_card({"PARAMS_FILE", "PARAMETERS_FILE", "PARENT_PARAMETERS_FILE"}, parameters_file),
+        file_card({"GRID_FILE", "PARENT_GRID_FILE"}, parent.grid_file),
+        file_card({"PARAMS_FILE", "PARAMETERS_FILE", "PARENT_PARAMETERS_FILE"}, parameters_file),
         {{"SOL_FILE", "SOLUTION_FILE"},
          [&](text_stream& cards) {
              card_read(cards, parent.wse_sol_file);
-             parent.vel_sol_file = parent.wse_sol_file;
+             parent.vel_sol_file = parent.wse_sol_file = input_file(parent.wse_sol_file);
          }},
-        value_card({"WSE_FILE", "PARENT_WSE_FILE", "WSE_OUT_FILE", "WSE_SOL_FILE"}, parent.wse_sol_file),
-        value_card({"VEL_FILE", "PARENT_VEL_FILE", "VEL_OUT_FILE", "VEL_SOL_FILE"}, parent.vel_sol_file),
+        file_card({"WSE_FILE", "PARENT_WSE_FILE", "WSE_OUT_FILE", "WSE_SOL_FILE"}, parent.wse_sol_file),
+        file_card({"VEL_FILE", "PARENT_VEL_FILE", "VEL_OUT_FILE", "VEL_SOL_FILE"}, parent.vel_sol_file),
         solution_card({"WSE_SOLUTION", "WSE_DATASET"}, parent.wse_sol_file, parent.wse_sol_path),
         solution_card({"VEL_SOLUTION", "VEL_DATASET"}, parent.vel_sol_file, parent.vel_sol_path),
         // Of the parent's start and its distance from the start of this run, one card gives either; the other
@@ -374,7 +381,7 @@ void database_block(text_stream& cards, boundary_block& block) {
         {{"TIDAL_DATABASE_PATH", "DATABASE_PATH", "PATH"},
          [&](text_stream& cards) {
              card_read(cards, database.db_path);
-             database.db_path = trimmed(database.db_path);
+             database.db_path = input_file(database.db_path);
              if (!database.db_path.ends_with('/') && !database.db_path.ends_with('\\'))
                  database.db_path += '\\';
          }},

@@ -21,13 +21,13 @@ void read_ic_file(text_stream& cards) {
     card_read(cards, name);
     const std::string word = uppercase(name);
     hotstart.cold_start = word.starts_with("DEFAULT") || word.starts_with("NONE");
-    hotstart.ic_file = hotstart.cold_start ? "NONE" : beside_card_file(name);
+    hotstart.ic_file = hotstart.cold_start ? "NONE" : input_file(name);
 }
 
 void read_hotstart_file(text_stream& cards) {
     std::string name;
     card_read(cards, name);
-    hotstart.hotstart_file = beside_card_file(name);
+    hotstart.hotstart_file = output_file(name);
 }
 
 void read_ic_date(text_stream& cards) {

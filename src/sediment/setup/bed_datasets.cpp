@@ -18,12 +18,6 @@ namespace kor {
 
 namespace {
 
-// Some cards keep a name as it is written; a relative one may count from the card file's folder.
-std::string located(const std::string& file) {
-    const std::string beside_cards = trimmed(run.card_dir) + file;
-    return file_exists(beside_cards) ? beside_cards : file;
-}
-
 constexpr float above_bed_unremarked = 0.001f;  // m, of a hard bottom
 
 [[noreturn]] void invalid_value(const std::string& card, const std::string& file, const std::string& path,
@@ -54,7 +48,7 @@ cell_array<float> read_bed_dataset(const std::string& card, const std::string& f
     if (trimmed(file).empty())
         diag_print_error("Missing dataset", "  The sediment settings need the card " + card);
     cell_array<float> values(grid.ncells_total);
-    dset_read_scalar(located(file), path, values);
+    dset_read_scalar(file, path, values);
     const bool positive = range == value_range::positive;
     for (int i = 1; i <= grid.ncells; ++i)
         if (!std::isfinite(values(i)) || values(i) < 0.0f || (positive && values(i) == 0.0f))

@@ -33,7 +33,8 @@ card_entry keyword_card(std::vector<std::string_view> names, int& code, const ke
 
 void card_read_input(text_stream& cards, std::string& file, std::string& path) {
     card_read(cards, file, path);
-    note_input(beside_card_file(file));
+    file = input_file(file);
+    note_input(file);
 }
 
 card_entry file_and_path_card(std::vector<std::string_view> names, std::string& file, std::string& path) {

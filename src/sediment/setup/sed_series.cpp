@@ -73,7 +73,7 @@ sed_bnd read_series(const std::string& file, const std::string& path, const char
 }
 
 std::string string_file(const std::string& name, const char* not_found) {
-    const std::string file = trimmed(name).empty() ? run.mp_file : beside_card_file(name);
+    const std::string file = trimmed(name).empty() ? run.mp_file : input_file(name);
     if (!file_exists(file)) diag_print_error(not_found + file);
     return file;
 }
