@@ -516,6 +516,25 @@ TEST(march, a_light_wind_leaves_a_swell_as_it_is_around_land_and_reefs) {
     }
 }
 
+TEST(march, waves_break_on_a_reef_beside_their_path_just_behind_an_island_too) {
+    lay_wave_basin({.ni = 40,
+                    .nj = 30,
+                    .cell = 50,
+                    .depth =
+                        [](int i, int j) {
+                            if (i >= 8 && i <= 12 && j > 10) return -1.0f;
+                            return j <= 10 ? 10.0f : j <= 20 ? 0.5f : 3.0f;
+                        },
+                    .hs = 2.5f,
+                    .degrees = 20,
+                    .spreading = 10});
+    march_basin();
+    const float in_lagoon = height(38, 22);
+    EXPECT_NEAR(in_lagoon, 0.1, 0.05);
+    for (int i = 13; i < 38; ++i) EXPECT_LT(height(i, 22), in_lagoon + 0.05f) << i;
+    EXPECT_GT(height(13, 22), 0.2f * in_lagoon);  // but what is left comes round
+}
+
 TEST(march, nothing_breaks_in_the_calm_behind_land) {
     lay_wave_basin({.ni = 15,
                     .nj = 20,

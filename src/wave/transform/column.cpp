@@ -200,6 +200,50 @@ void advance_frequencies(int i, int march_start) {
     for (int k = 1; k <= wave.nf_calc; ++k) advance(k, work.solvers[omp_get_thread_num()], 1);
 }
 
+float row_energy(int j) {
+    float energy = 0;
+    for (int k = 1; k <= wave.nf_calc; ++k) energy += sum_of_bins(march.spec(j, k), march.lanes);
+    return energy;
+}
+
+std::vector<int> water_behind_land(const column_geometry& column) {
+    std::vector<int> rows;
+    if (column.i == 1 || march.in_back_pass) return rows;
+    for (const column_segment& segment : column.segments)
+        for (int j = segment.js; j <= segment.je; ++j) {
+            const column_row& row = column.rows(j);
+            if (row.upstream.depth < wave_dry_depth && row.cell.depth >= wave_dry_depth) rows.push_back(j);
+        }
+    return rows;
+}
+
+// Gives these rows the breaking of the waves that the solution has brought there. The mean with the height
+// of the round before keeps it from swinging. False when none of them break.
+bool break_own_waves(column_geometry& column, const std::vector<int>& rows) {
+    for (const int j : rows) {
+        const float found = std::min(height_of(row_energy(j)), wave_highest(column.i, j));
+        float& hs = march.row_hs(j);
+        hs = hs > 0 ? std::sqrt(hs * found) : found;
+    }
+    find_breaking(column);
+    return std::ranges::any_of(rows, [&](int j) { return column.rows(j).breaking_rate > 0; });
+}
+
+// Behind land the waves come from the side alone, and no height upstream tells how they break. So the column
+// is solved anew with the breaking that follows from its own heights; three rounds settle them within 2 %.
+void advance_column(column_geometry& column, int march_start) {
+    constexpr int most_rounds = 3;
+    const std::vector<int> sheltered = water_behind_land(column);
+    const column_bins upstream = sheltered.empty() ? column_bins() : march.spec;
+    advance_frequencies(column.i, march_start);
+    if (sheltered.empty()) return;
+    for (int round = 1; round <= most_rounds && break_own_waves(column, sheltered); ++round) {
+        march.spec = upstream;
+        for (message_lines& lines : work.failures) lines.clear();
+        advance_frequencies(column.i, march_start);
+    }
+}
+
 }  // namespace
 
 void wave_column_alloc() {
@@ -214,14 +258,11 @@ void wave_column(int i, int march_start) {
     column_geometry& column = work.column;
     column.gather(i);
     if (i > 1) find_breaking(column);
-    advance_frequencies(i, march_start);
+    advance_column(column, march_start);
 
     for (message_lines& lines : work.failures)
         for (const std::string& line : std::exchange(lines, {})) console_line(line);
-    for_march_rows(1, wave.nj_c, [](int j) {
-        march.e_col(j) = 0;
-        for (int k = 1; k <= wave.nf_calc; ++k) march.e_col(j) += sum_of_bins(march.spec(j, k), march.lanes);
-    });
+    for_march_rows(1, wave.nj_c, [](int j) { march.e_col(j) = row_energy(j); });
     if (i == 1 || column.segments.empty()) return;
     march.wind_speed = 0;
     for (const column_segment& segment : column.segments)

@@ -76,12 +76,11 @@ float wavenumber_for_cap(int j) {
 }
 
 void set_height(int c, int j) {
-    constexpr float sqrt2 = std::numbers::sqrt2_v<float>;
     float hs = height_of(std::max(march.e_col(j), wave_no_energy));
-    const float hrms = hs / sqrt2, hmax = wave_hmax(wave.tot_depth(c, j), wavenumber_for_cap(j));
-    if (hrms >= 1.01f * hmax) {
-        scale_spectrum(j, squared(hmax / hrms));
-        hs = sqrt2 * hmax;
+    const float highest = wave_highest(c, j);
+    if (hs >= 1.01f * highest) {
+        scale_spectrum(j, squared(highest / hs));
+        hs = highest;
         wave.brk_flag(c, j) = 1;
     } else if (wave.brk_flag(c, j) != 1 && near_land(c, j, hs)) {
         wave.brk_flag(c, j) = 1;
@@ -192,6 +191,10 @@ void update_height_caps(int c) {
 }
 
 }  // namespace
+
+float wave_highest(int c, int j) {
+    return std::numbers::sqrt2_v<float> * wave_hmax(wave.tot_depth(c, j), wavenumber_for_cap(j));
+}
 
 bool wave_column_fields(int c) {
     report(c, "Column " + free_form(c));

@@ -17,6 +17,7 @@ void transmit_through_barriers(int c);
 
 // Heights, periods, directions and the progress lines; false when the column is all dry (column_fields.cpp).
 bool wave_column_fields(int c);
+float wave_highest(int c, int j);  // the height that the depth lets the solved waves of a cell keep, m
 
 // Integrals of the spectrum in physical column c (stresses.cpp).
 void wave_rad_stress(int c);
