@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow_step.h"
 #include "state/written_cells.h"
@@ -58,6 +59,25 @@ void keep_fed_cells_wet() {
     for (const int i : fed) {
         flow.p(i) = film_level(i);
         flow.h(i) = depth_from_level(i);
+    }
+}
+
+// A river whose whole string has run empty flows onto the dry bed, into the lowest cells.
+void keep_rivers_wet() {
+    for (const bnd_flux_rec& river : bnd.flux) {
+        if (!(river.q_now > 0.0f)) continue;
+        float lowest = INFINITY;
+        bool is_empty = true;
+        for_each_face(river, [&](int, int i, int, int) {
+            lowest = std::min(lowest, grid.zb(i));
+            is_empty = is_empty && flow.p(i) < film_level(i);
+        });
+        if (!is_empty) continue;
+        for_each_face(river, [&](int, int i, int, int) {
+            if (grid.zb(i) > lowest + flow.drying_depth) return;
+            flow.p(i) = film_level(i);
+            flow.h(i) = depth_from_level(i);
+        });
     }
 }
 
@@ -161,6 +181,7 @@ void cut_overdrawn_fluxes() {
     find_moving_fluxes();
     cells.settle();
     keep_fed_cells_wet();
+    keep_rivers_wet();
     copy_levels_to_dummy_cells();
 }
 

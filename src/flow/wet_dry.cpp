@@ -99,6 +99,18 @@ void dry_narrow_strips() {
     }
 }
 
+// A river enters at cells that could not carry a flow otherwise, while no other cell of its string is wet.
+void reopen_rivers() {
+    for (const bnd_flux_rec& river : bnd.flux) {
+        bool is_closed = river.q_now > 0.0f;
+        for_each_face(river, [&](int, int i, int, int) { is_closed = is_closed && flow.iwet(i) == 0; });
+        if (!is_closed) continue;
+        for_each_face(river, [](int, int i, int, int) {
+            flow.iwet(i) = flow.p(i) * gravinv - grid.zb(i) >= flow.drying_depth;
+        });
+    }
+}
+
 // Kept between calls, so that a time step allocates nothing.
 std::vector<int> new_cells;
 std::vector<float> new_u, new_v, new_vis;
@@ -179,6 +191,7 @@ void settle_wet_cells(UpdateFace update_face) {
         dry_isolated_cells();
     else
         dry_narrow_strips();
+    reopen_rivers();
     settle_water_bodies();
     if (const int count = update_cells(update_face)) start_new_cells(count);
     if (flow.turbulence_model == turbulence_mixing_length) distance2wall(flow.dwall);

@@ -69,6 +69,27 @@ TEST_P(Overfall, ALakeSpillsIntoALowerOne) {
     }
 }
 
+// Whether the sea has fallen below its ledge or the ledge was dry from the start, small or large.
+TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
+    constexpr double cell = 100.0;
+    for (const int rows : {1, 2})
+        for (const double start : {0.0, 1.0})
+            for (const double discharge : {5.0, 100.0}) {
+                const auto depth = [rows](double, double y) { return y > (9.9 - rows) * cell ? -0.3 : 5.0; };
+                make_grid(4, 10, {.depth = depth, .cell_size = cell, .uniform = true});
+                flow_run run(60.0f);
+                timing.duration_ramp = 1.0f;
+                run.add_boundary(edge::south, given_level(-0.5));
+                run.add_boundary(edge::north, given_discharge(discharge));
+                run.start([start](double, double) { return start; });
+                while (timing.time_hrs < 4.0f) run.step();
+                const bnd_cellstring_rec& sea = bnd.cellstrings[1];
+                double outflow = 0.0;
+                for (int j = 1; j <= sea.ncells; ++j) outflow += flow.flux(sea.faces(j), sea.cells(j));
+                EXPECT_NEAR(outflow, discharge, 0.02 * discharge) << rows << " " << start;
+            }
+}
+
 TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
     constexpr double cell = 10.0, slope = 0.1, discharge = 0.3, manning = 0.03;
     const double normal_depth = std::pow(discharge * manning / std::sqrt(slope), 0.6);
