@@ -60,7 +60,9 @@ bool step_may_grow() {
     const int steps = timing.steps_since_dt_change;
     const float target = timing.pres_target_res, residual = solver.resid[eq_pressure];
     if (timing.halving_count == 0 || steps < 2) return false;
-    if (!(target / 100.0f > residual) && !(steps >= 4 && target / 10.0f > residual)) return false;
+    const bool is_good = target / 100.0f > residual ||
+                         (steps >= 4 && (target / 10.0f > residual || level_rounding() > residual));
+    if (!is_good) return false;
     const double larger = 2.0 * timing.dt_dp;
     const double past_multiple = std::fmod(timing.time_sec_dp + larger, larger);
     return past_multiple < 0.01 || past_multiple / larger < 0.01;

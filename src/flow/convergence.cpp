@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -9,6 +10,7 @@
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "solvers/solver_def.h"
+#include "state/grid_def.h"
 
 namespace kor {
 
@@ -63,23 +65,25 @@ int test_convergence() {
 
     const float pres_ratio = pres / first[eq_pressure];
     const float vel_ratio = std::max(res[eq_u] / first[eq_u], res[eq_v] / first[eq_v]);
+    // The rounding of the levels does not count.
+    const auto level_is_above = [pres](float limit) { return pres > limit && pres > level_rounding(); };
     const auto has_not_fallen = [&](float factor) {
         return pres_ratio >= factor * t.pres_ratio_max || vel_ratio >= factor * t.vel_ratio_max;
     };
-    if (has_not_fallen(10.0f) && pres > t.pres_target_res)
+    if (has_not_fallen(10.0f) && level_is_above(t.pres_target_res))
         return decide(status_divergent, residuals_grew, pres_ratio, vel_ratio, pres);
     if (iter == last) {
-        if (has_not_fallen(1.0f) && pres > t.pres_max_res)
+        if (has_not_fallen(1.0f) && level_is_above(t.pres_max_res))
             return decide(status_divergent, residuals_never_fell, pres_ratio, vel_ratio, pres);
-        if (has_not_fallen(0.2f) && pres > t.pres_target_res)
+        if (has_not_fallen(0.2f) && level_is_above(t.pres_target_res))
             return decide(poor, residuals_hardly_fell, pres_ratio, vel_ratio, pres);
     }
     if (pres <= t.pres_min_res && vel <= t.vel_min_res)
         return decide(status_converged, residuals_small, pres, vel);
     if (iter == last) {
-        if (pres > t.pres_max_res || vel > t.vel_max_res)
+        if (level_is_above(t.pres_max_res) || vel > t.vel_max_res)
             return decide(status_divergent, residuals_too_large, pres, vel);
-        if (pres > t.pres_target_res || vel > t.vel_target_res)
+        if (level_is_above(t.pres_target_res) || vel > t.vel_target_res)
             return decide(poor, residuals_above_target, pres_ratio, vel_ratio, pres, vel);
     }
 
@@ -95,6 +99,14 @@ int test_convergence() {
 }
 
 }  // namespace
+
+float level_rounding() {
+    float highest = 0.0f;
+#pragma omp parallel for schedule(static) reduction(max : highest)
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (flow.iwet1(i) != 0) highest = std::max(highest, std::abs(flow.p1(i)));
+    return 0.5f * std::numeric_limits<float>::epsilon() * highest;
+}
 
 void flow_conv_check() { solver.solver_status = test_convergence(); }
 

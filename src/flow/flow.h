@@ -39,6 +39,10 @@ void flow_grad_interp();  // gradients and face values of the flow fields
 void flow_convflux();     // face fluxes from the face velocities
 void flow_eddyvis();      // eddy viscosity of cells and faces, right after fric_eval
 
+// Half the last digit of the highest level at the step's start, m2/s2. Far above the reference level this is
+// more than the residual that the cards ask for, and a shorter step only makes the rounding count more.
+float level_rounding();
+
 // A variant of flow_wetdry: the dummy cells of open boundaries are wet or dry with their cells, and only
 // the faces that have turned change; those that are wet now start with a flux. No run calls it.
 void flow_wetdry0();

@@ -64,6 +64,21 @@ TEST_F(Clock, HalvesAfterAPoorStepAndDoublesAtAMultipleOfTheLargerStep) {
     EXPECT_EQ(step(2, fair), 510);  // after two it is not
 }
 
+// Its levels have a last digit of 5e-4 m2/s2.
+TEST_F(Clock, TheRoundingOfAHighLakeDoesNotKeepTheStepShort) {
+    const float rounding = 2.0e-4f;
+    grid.ncells = 1;
+    flow.iwet1.alloc(1);
+    flow.p1.alloc(1);
+    flow.iwet1(1) = 1;
+    for (const float level : {0.0f, 640.0f}) {
+        flow.p1(1) = gravity * level;
+        step(3, rounding);
+        for (int n = 0; n < 20; ++n) step(2, rounding);
+        EXPECT_EQ(timing.halving_count, level > 0.0f ? 0 : 1);
+    }
+}
+
 TEST_F(Clock, HalvesAtMostToASixteenth) {
     double time = 0.0;
     for (double dt : {30.0, 15.0, 7.5, 3.75, 3.75, 3.75}) EXPECT_EQ(step(3, poor), time += dt);

@@ -84,6 +84,17 @@ TEST_P(Basin, ATiltedLevelComesToRest) {
 
 // Where waves or wind hold the water up against a shore, none flows along it, also not between cells of
 // different size.
+// The last digit of such levels leaves a larger residual than the cards ask for, the more so in short steps.
+TEST_P(Basin, ALakeInTheMountainsNeedsNoShorterSteps) {
+    make_grid(20, 10, {.depth = [](double, double) { return -630.0; }});
+    flow_run run(5.0f);
+    run.start([](double x, double) { return 640.0 + 0.0002 * x; });
+    for (int n = 0; n < 10; ++n) {
+        run.step();
+        ASSERT_NE(solver.solver_status, status_reduce_next_step);
+    }
+}
+
 TEST(TelescopingBasin, ASlopeUpToTheShoreMovesNoWaterAlongIt) {
     make_telescoping_grid(15, 15,
                           {.depth = [](double, double y) { return y < 80.0 ? 1.0 : -5.0; }, .uniform = true});
