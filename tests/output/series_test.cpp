@@ -57,6 +57,20 @@ TEST_F(Series, ObservationCellsKeepTheNumbersOfTheInputGrid) {
     EXPECT_EQ(last_line("bay_u.txt"), "  100000.5000 -1.2346E-03");
 }
 
+// In the same columns as five digits, which would leave centimetres of the level of a mountain lake.
+TEST_F(Series, HighLevelsKeepTheirMillimetres) {
+    take_cards(output_cards, "ELEV_OBS_CELLS_BEGIN\n1\n2\nEND\n");
+    obs_cell_init();
+    flow.eta(1) = 637.125f;
+    flow.eta(2) = -999.0f;
+    obs_cell_write();
+    EXPECT_EQ(last_line("bay_eta.txt"), "     0.0000    637.1250 -9.9900E+02");
+    flow.eta(1) = -420.75f;
+    flow.eta(2) = 99.875f;
+    obs_cell_write();
+    EXPECT_EQ(last_line("bay_eta.txt"), "     0.0000   -420.7500  9.9875E+01");
+}
+
 TEST_F(Series, LongRecordsGoOnAfter255Values) {
     make_sediment(3, 1);
     sed.pbk(7, 2, 1) = 0.5f;
