@@ -310,6 +310,18 @@ TEST_F(WaveResults, PointFilesToTheColumn) {
                   rows);
 }
 
+TEST_F(WaveResults, LevelsFarFromTheDatumKeepTheirColumn) {
+    for (const auto& [level, text] :
+         {std::pair{636.125f, "     0 636.12   0.00\n"}, {-21.25f, "     0 -21.25   0.00\n"}}) {
+        lay_out(4, 3);
+        wave.kout = 1;
+        wave.kout_cells = {{3, 2}};
+        wave.water_level = level;
+        write_results();
+        EXPECT_TRUE(read("selhts.out").ends_with(text)) << read("selhts.out");
+    }
+}
+
 TEST_F(WaveResults, LatticeOfPointsIsInterpolated) {
     lay_out(4, 3);
     wave.wave_origin_x = 100;

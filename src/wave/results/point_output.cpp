@@ -118,6 +118,14 @@ float longshore_estimate(wave_cell file_cell, int i, int j) {
     return count > 0 ? sum / float(count) : 0.0f;
 }
 
+// With as many decimals as leave a blank before the number: a level far from the datum would run into the
+// number before it, and a reader of fields parted by blanks would lose a column.
+std::string parted(float value, int width, int decimals) {
+    std::string text = fixed(value, width, decimals);
+    while (decimals > 0 && text.front() != ' ') text = fixed(value, width, --decimals);
+    return text;
+}
+
 std::string table_line(wave_cell cell, int i, int j) {
     const auto part = [&](const array2<float>& height, const array2<float>& period,
                           const array2<float>& direction, int decimals) {
@@ -127,7 +135,7 @@ std::string table_line(wave_cell cell, int i, int j) {
            part(wave.wv_height, wave.wv_period, wave.wv_dir, 3) + " " +
            part(wave.swell_height, wave.swell_period, wave.swell_dir, 2) + " " +
            part(wave.sea_height, wave.sea_period, wave.sea_dir, 2) + integer(wave.brk_flag(i, j), 6) +
-           fixed(wave.setup_level(i, j), 7, 3) + fixed(longshore_estimate(cell, i, j), 7, 2);
+           parted(wave.setup_level(i, j), 7, 3) + fixed(longshore_estimate(cell, i, j), 7, 2);
 }
 
 // The first cell of the first pair of centres that holds a place between them; 0 when none does.
