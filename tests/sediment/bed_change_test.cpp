@@ -140,6 +140,7 @@ TEST(BedLayers, KeepEveryClass) {
         {"a deposit of more than half", 0.011f, 0.02f, {0.02f, 0.011f, 0.2f, 0.7f}, 0, 0.03f},
         {"merge under erosion", 0.1f, -0.095f, {0.205f, 0.3f, 0.4f, 0.4f}, 1},
         {"merge under deposition", 0.0f, 0.005f, {0.205f, 0.3f, 0.4f, 0.4f}, 1},
+        {"merge above a thick bottom layer", 0.1f, -0.095f, {0.205f, 0.3f, 0.2f, 0.2f}, 0, 0.3f},
     };
     bed_case bed;
     bed.set_up(mixed_bed);

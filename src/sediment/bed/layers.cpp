@@ -89,8 +89,7 @@ class bed_column {
         }
     }
 
-    // The second layer joins the third, and the others move up; the deepest one stays too, as an unlimited
-    // reserve.
+    // The second layer joins the third, and the others move up.
     void merge(float thickness) {
         if (thickness > 0.0f) {
             exchange_with_mixing_layer(thickness);
@@ -100,6 +99,19 @@ class bed_column {
             sed.db(i_, 2) = std::max(thickness + old_thickness(3), sed.bed_layer_min_thickness);
         }
         for (int layer = 3; layer < sed.nlay; ++layer) move_layer(layer + 1, layer);
+        fill_from_reserve();
+    }
+
+    // The deepest layer has moved up and stays too, as an unlimited reserve. But what it has taken in from
+    // the layers above it exists only once: a thick one is halved, or grains laid down here would multiply
+    // with every storm.
+    void fill_from_reserve() {
+        const int bottom = sed.nlay;
+        const float thickness = old_thickness(bottom);
+        if (thickness > sed.bed_layer_max_thickness)
+            sed.db(i_, bottom) = sed.db(i_, bottom - 1) = 0.5f * thickness;
+        else
+            sed.db(i_, bottom) = thickness;
     }
 
     int i_;
