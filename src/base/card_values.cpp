@@ -125,7 +125,20 @@ word_behind_card lone_word_behind(const text_stream& cards, std::string_view res
     return word.empty() ? word_behind_card{} : word_behind_card{std::move(word), card_at_place(cards)};
 }
 
+// Where 0,025 stands for 0.025, the card has taken 0.
+void warn_of_decimal_comma(const text_stream& cards, std::string_view rest_of_line) {
+    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
+    const std::size_t rest = rest_of_line.find_first_not_of(" \t,");
+    if (rest == rest_of_line.npos || !is_digit(rest_of_line[rest])) return;
+    const std::string card = card_at_place(cards);
+    for (std::size_t at = card.find(','); at != card.npos; at = card.find(',', at + 1))
+        if (at > 0 && at + 1 < card.size() && is_digit(card[at - 1]) && is_digit(card[at + 1]))
+            return diag_print_warning("A comma ends a number, and the rest is not read", "  " + card,
+                                      "  Write decimals with a point");
+}
+
 void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card) {
+    warn_of_decimal_comma(cards, rest_of_line);
     warn_of_ignored_unit(lone_word_behind(cards, rest_of_line), card);
 }
 
@@ -261,6 +274,18 @@ bool day_exists(const date_time& date) {
 
 }  // namespace
 
+// Such as a zone, or PM.
+void warn_of_words_behind_date(const text_stream& cards, std::string_view line) {
+    std::string_view rest = line.substr(std::min(line.find(':') + 6, line.size()));
+    if (rest.starts_with('.'))
+        rest.remove_prefix(std::min(rest.find_first_not_of("0123456789", 1), rest.size()));
+    const std::string word =
+        uppercase(lone_word(rest.substr(std::min(rest.find_first_not_of(" \t'\""), rest.size()))));
+    if (is_comment(word) || word == "Z" || word == "UTC" || word == "GMT") return;
+    diag_print_warning("What stands behind a date is not read: its time counts as UTC",
+                       "  " + card_at_place(cards));
+}
+
 date_time card_read_date(text_stream& cards) {
     const std::string_view line = card_line(cards);
     date_time date;
@@ -272,6 +297,7 @@ date_time card_read_date(text_stream& cards) {
         const bool has_time = colon != std::string_view::npos && colon >= 2;
         diag_print_error("Could not read date: ", has_time ? line.substr(colon - 2, 37) : line);
     }
+    warn_of_words_behind_date(cards, line);
     return date;
 }
 

@@ -99,7 +99,7 @@ TEST_F(DoubtfulInput, AnUnknownChoiceWordIsNamedWithItsCardAndTheChoiceInForce) 
     }
 }
 
-TEST_F(DoubtfulInput, AUnitThatNoCardReadsIsNamedUnlessItIsTheCardsOwn) {
+TEST_F(DoubtfulInput, WhatStandsBehindAValueIsNamedUnlessItIsTheCardsOwnUnit) {
     const std::string ignored[] = {
         "SEDIMENT_SIZE_CLASS_DIAMETERS 3 150 250 500 um",
         "BED_LAYERS_CONSTANT_THICKNESS 50 cm",
@@ -108,11 +108,15 @@ TEST_F(DoubtfulInput, AUnitThatNoCardReadsIsNamedUnlessItIsTheCardsOwn) {
         "HOT_START_INTERVAL 30 min",
         "TIME_SERIES_2 2 0 60 min",
         "FLOW_STATISTICS 0 2 days",
+        "MANNINGS_N_CONSTANT 0,03",  // and not a decimal either
         "MANNINGS_N_CONSTANT 0.02 m/s",
+        "STARTING_DATE_TIME 2014-05-20 12:00:00 EST",
+        "STARTING_DATE_TIME 2014-05-20 12:00:00+02:00",
         "INITIAL_SALINITY_DATASET Salt kg/kg",
     };
     std::string cards =
         "CONSTANT_WAVE_HEIGHT 3 m\nCONSTANT_WAVE_PERIOD 5 in storms\nHOT_START_INTERVAL 2 hrs\n"
+        "STARTING_DATE_TIME 2014-05-20 12:00:00 UTC ! summer\nSTARTING_DATE_TIME '2014-05-20 12:00'\n"
         "BOUNDARY_VELOCITY_DAMPING 1 'm/s'\nCAPACITY_MAX_TOTAL 100 'kg/m^3'\n"
         "TIME_SERIES_INCREMENT 600 s # ten minutes\nBED_LAYERS_CONSTANT_THICKNESS 0.5 / m or ft\n"
         "SEDIMENT_SIZE_CLASS_FRACTIONS 3 25 50 25 '%'\nFLOW_STATISTICS 0 2 1 days\n";
