@@ -138,6 +138,16 @@ void read_flow_1d(text_stream& cards) {
     if (number != 0 && number != 1) warn_unknown_choice(cards, free_form(number), "0");
 }
 
+// 1.025 without a unit would raise the wind's set-up a thousandfold.
+void read_density(text_stream& cards) {
+    flow.water_density = card_read_real(cards, "kg/m^3", "kg/m^3");
+    flow.density_formula = density_given;
+    if (!(flow.water_density > 0.0f)) card_error(cards, "The density must be above 0");
+    if (flow.water_density < 900.0f || flow.water_density > 1300.0f)
+        diag_print_warning("No density of water: " + free_form(flow.water_density) + " kg/m^3",
+                           "  " + card_at_place(cards), "  Check its unit");
+}
+
 const card_table& flow_table() {
     static const card_table table = {
         {{"PARAMS_FILE"},
@@ -148,11 +158,7 @@ const card_table& flow_table() {
         known_without_effect({"2D_MODE"}),
 
         // Water
-        {{"WATER_DENSITY"},
-         [](text_stream& cards) {
-             flow.water_density = card_read_real(cards, "kg/m^3", "kg/m^3");
-             flow.density_formula = density_given;
-         }},
+        {{"WATER_DENSITY"}, read_density},
         quantity_card({"WATER_TEMPERATURE"}, flow.water_temperature, "C"),
         {{"WATER_VISCOSITY_KINEMATIC", "WATER_KINMATIC_VISCOSITY"},
          [](text_stream& cards) {

@@ -53,6 +53,7 @@ card_entry constant(int kind, std::vector<std::string_view> names) {
                     fric.fric_value = card_read_real(cards, "m", "m");
                 else
                     card_read(cards, fric.fric_value);
+                if (!(fric.fric_value >= 0.0f)) card_error(cards, "Friction must not be below 0");
                 fric.fric_kind = kind;
                 fric.fric_const = true;
             }};

@@ -72,6 +72,7 @@ TEST_F(Friction, CardsSetTheirFields) {
         EXPECT_FLOAT_EQ(fric.fric_value, c.value);
         EXPECT_TRUE(fric.fric_const);
     }
+    EXPECT_THROW(offer("MANNINGS_N_VALUE -0.02"), fatal_stop);
     grid.grid_file = "grid.h5";
     EXPECT_TRUE(offer("MANNNING_DATASET \"Datasets/n\""));
     EXPECT_EQ(fric.fric_file + "|" + fric.fric_path, "grid.h5|Datasets/n");

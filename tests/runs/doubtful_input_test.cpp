@@ -188,6 +188,11 @@ TEST_F(DoubtfulInput, AGateThatNeverClosesIsNamed) {
     }
 }
 
+TEST_F(DoubtfulInput, ADensityInAnotherUnitIsNamed) {
+    EXPECT_EQ(count(log_of("WATER_DENSITY 1.025 'g/cm^3'\n"), "WARNING"), 0);
+    EXPECT_EQ(count(log_of("WATER_DENSITY 1.025\n"), "WARNING: No density of water: 1.025 kg/m^3"), 1);
+}
+
 TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {
     const std::string sand =
         "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nCONSTANT_WAVE_HEIGHT 1\nCONSTANT_WAVE_PERIOD "
