@@ -12,6 +12,7 @@
 #include "flow/faces.h"
 #include "flow/flow_step.h"
 #include "state/written_cells.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -41,7 +42,8 @@ void find_moving_fluxes() {
 float spare_depth(int i) { return flow.p(i) * gravinv - grid.zb(i) - flow.min_depth; }
 
 // A cell that has run empty stays wet while water stands above its bed beside it. Or the brink of a basin
-// would fall dry between two steps, and cut it off.
+// would fall dry between two steps, and cut it off. So it is with the end of a culvert, which floods the same
+// way if it was dry.
 void keep_fed_cells_wet() {
     static std::vector<int> fed;  // all found before any is raised, which could feed the next
     fed.clear();
@@ -56,6 +58,8 @@ void keep_fed_cells_wet() {
             break;
         }
     }
+    for (const int i : struct_fed_ends())
+        if (flow.p(i) < film_level(i)) fed.push_back(i);
     for (const int i : fed) {
         flow.p(i) = film_level(i);
         flow.h(i) = depth_from_level(i);

@@ -47,7 +47,7 @@ int wet_neighbours(int i) {
 void dry_isolated_cells() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
-        if (flow.iwet(i) == 1 && wet_neighbours(i) == 0) flow.iwet(i) = 0;
+        if (flow.iwet(i) == 1 && wet_neighbours(i) == 0 && !struct_joins(i)) flow.iwet(i) = 0;
 }
 
 int wet_on_side(int i, int side) {
@@ -67,7 +67,7 @@ int wet_behind_side(int i, int side) {
 
 bool lies_in_shallow_strip(int i) {
     const int wet = wet_neighbours(i);
-    if (wet == 0) return true;
+    if (wet == 0) return !struct_joins(i);
     if (wet == grid.ncface(i) || struct_leads_on(i)) return false;
     if (wet == 1) return true;
 

@@ -27,6 +27,10 @@ passage linearised(double head_a, double head_b, Law law) {
 
 }  // namespace
 
+double sill_between(float crest, int a, int b) {
+    return std::max(crest, std::max(grid.zb(a), grid.zb(b)) + flow.min_depth);
+}
+
 // Critical flow over a broad crest, with the submergence factor of Villemonte (1947).
 passage weir_passage(double coefficient, double crest_length, double head_a, double head_b) {
     return linearised(head_a, head_b, [&](double high, double low) {

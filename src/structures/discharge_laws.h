@@ -12,6 +12,9 @@ struct passage {
     double conductance = 0.0;  // K, m2/s
 };
 
+// The level over which water passes from one cell to another: no structure takes the last of it from a cell.
+double sill_between(float crest, int a, int b);
+
 // From the heights of the water above the sill on both sides, m; a negative one counts as 0.
 passage weir_passage(double coefficient, double crest_length, double head_a, double head_b);
 passage culvert_passage(const culvert& box, double head_a, double head_b);

@@ -15,11 +15,6 @@ bool both_wet(int a, int b) { return flow.iwet(a) == 1 && flow.iwet(b) == 1; }
 
 double level(int i) { return double(flow.p(i)) * gravinv; }
 
-// No structure takes the last water from a cell.
-double sill_between(float crest, int a, int b) {
-    return std::max(crest, std::max(grid.zb(a), grid.zb(b)) + flow.min_depth);
-}
-
 // The level jumps at such a face. The jump drives the law's discharge, and must not drive the velocities of
 // the two cells as well: the face takes p_inside for the structure's cell and its own level for the other.
 void impose(const outer_face& f, const passage& through, float p_inside) {

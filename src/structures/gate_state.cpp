@@ -2,8 +2,11 @@
 // wet only while water may pass, and a crest keeps low water from flooding the land behind it.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "state/flow_state.h"
+#include "state/written_cells.h"
+#include "structures/discharge_laws.h"
 #include "structures/struct_state.h"
 
 namespace kor {
@@ -78,6 +81,22 @@ void struct_keep_state(const cell_array<int>& from, cell_array<int>& to) {
         }
     for (const culvert& s : structures.culverts)
         for (const int end : s.cells) to(end) = from(end);
+}
+
+bool struct_joins(int i) {
+    return std::ranges::any_of(structures.culverts, [i](const culvert& s) {
+        const int a = s.cells[0], b = s.cells[1];
+        return (i == a || i == b) && flow.iwet(a) == 1 && flow.iwet(b) == 1;
+    });
+}
+
+std::vector<int> struct_fed_ends() {
+    std::vector<int> ends;
+    for (const culvert& s : structures.culverts)
+        for (const auto& [from, to] : {std::pair{s.cells[0], s.cells[1]}, std::pair{s.cells[1], s.cells[0]}})
+            if (has_water(from) && flow.p(from) * gravinv > sill_between(s.bottom, from, to))
+                ends.push_back(to);
+    return ends;
 }
 
 std::vector<gate_times> struct_gate_times() {

@@ -30,6 +30,10 @@ std::vector<gate_times> struct_gate_times();  // of the gates that open at given
 // Whether a structure takes the water of active cell i on, so that the cell is no dead end: one of a
 // structure, the end of a culvert, or one beside a gate or weir, closed or not.
 bool struct_leads_on(int i);
+// Whether a culvert joins active cell i to other water, so that it is not cut off even among dry cells.
+bool struct_joins(int i);
+// The ends of culverts that water reaches through them, wet or dry.
+std::vector<int> struct_fed_ends();
 // Whether the water on the two sides of face k of cell i, both active, may stand at different levels: at a
 // crest and at every cell of a mound.
 bool struct_parts_water(int k, int i);

@@ -131,6 +131,41 @@ TEST_P(TwoBasins, ACulvertFollowsItsLaw) {
     }
 }
 
+// From a lake onto the upper end of a dry beach, which its water runs down to the sea
+TEST_P(TwoBasins, ACulvertRunsOutOverDryLand) {
+    for (const bool narrow_channels : {false, true})
+        for (const float dt : {60.0f, 600.0f}) {
+            make_grid(6, 12,
+                      {.depth =
+                           [](double, double y) {
+                               return y < 500.0 ? 5.0 : y < 600.0 ? -5.0 : (y - 650.0) / 40.0 - 0.5;
+                           },
+                       .cell_size = 100.0,
+                       .uniform = true});
+            flow_run run(dt);
+            flow.narrow_channels = narrow_channels;
+            std::map<double, int> cells;  // of the western column, by y
+            for (int i = grid.ncells; i >= 1; --i)
+                if (grid.x(i) < 100.0) cells[grid.y(i)] = grid_input_number(i);
+            take_cards(struct_cards,
+                       "CULVERT_BEGIN\nCELLS " + std::to_string(cells.at(450.0)) + " " +
+                           std::to_string(cells.at(650.0)) +
+                           "\nBOTTOM_ELEVATION 0.4\nWIDTH 20\nHEIGHT 1\nLENGTH 30\nMANNINGS_N 0\n"
+                           "CULVERT_END\n");
+            start(run, 1.0, -6.0, 35.0f, 35.0f);
+            const double volume = run.volume();
+            double lake = 1.0;
+            const auto lake_level = [] { return basin(500.0, false).level; };
+            for (float t = 0.0f; t < 4 * 3600.0f; t += 60.0f) {
+                const double head = lake - 0.55;  // above the bed's film; critical flow fills two thirds
+                lake -= 60.0 * 20.0 * 2.0 / 3.0 * head * std::sqrt(2.0 * 9.81 * head / 3.0 / 1.5) / 3e5;
+            }
+            while (timing.time_sec < 4 * 3600.0f) run.step();
+            EXPECT_NEAR(lake_level(), lake, 0.01) << dt << narrow_channels;
+            EXPECT_NEAR(run.volume(), volume, 1e-4 * volume) << dt;
+        }
+}
+
 // Into the southern basin, however well or badly the northern one is joined to it
 TEST_P(TwoBasins, InflowStaysInThemAtAnyStep) {
     const char* const ways[] = {"high crest", "low crest", "culvert", "mound"};
