@@ -85,21 +85,31 @@ TEST(SedimentStep, AUniformRiverFedAtCapacityKeepsItsBed) {
     }
 }
 
-// A series that brings what passes this row of a river, kg/s
-void feed_river(int row, int columns) {
+// Brings what passes this row of a river, by a series or as a rate for each metre
+void feed_river(int row, int columns, bool as_rate) {
     const bnd_cellstring_rec& upper = bnd.cellstrings.front();
+    double load = 0.0, width = 0.0;  // kg/s, m
+    for (int i = columns * (row - 1) + 1; i <= columns * row; ++i) {
+        load += flow.flux(side_north, i) * sed.Ct(i);
+        width += grid.ds(side_north, i);
+    }
+    if (as_rate) {
+        sed.sed_inflow_bc = inflow_given_rate;
+        sed.sed_inflow_transport_rate = float(load / width * sed.sed_density);
+        return;
+    }
     sed_bnd series;
     series.kind = series_total;
     series.ncells = upper.ncells, series.cells = upper.cells, series.faces = upper.faces;
     series.ntimes = 1, series.times.alloc(1), series.rates.alloc(1, 1);
-    for (int i = columns * (row - 1) + 1; i <= columns * row; ++i)
-        series.rates(1, 1) += flow.flux(side_north, i) * sed.Ct(i);
+    series.rates(1, 1) = float(load);
     sed.sedflux_bnd = {series};
     sed.sedbnd_rate.alloc(1, sed.nsed);
 }
 
 TEST(SedimentStep, ARiverThatIsBroughtWhatItCarriesKeepsABedThatSlopesAcrossIt) {
-    for (const std::string& cards : {one_size, three_sizes}) {
+    for (const auto& [cards, as_rate] :
+         {std::pair{one_size, false}, {one_size, true}, {three_sizes, false}, {three_sizes, true}}) {
         constexpr double slope = 0.025 * 0.025 / 8.55;
         const auto depth = [](double x, double y) { return 5.0 - slope * (610.0 - y) + 0.005 * (x - 100.0); };
         make_cartesian_grid(4, 10, {.depth = depth, .cell_size = 50.0, .uniform = true});
@@ -108,11 +118,11 @@ TEST(SedimentStep, ARiverThatIsBroughtWhatItCarriesKeepsABedThatSlopesAcrossIt) 
             cards + "MORPH_START_TIME 3 hrs\nBED_COMPOSITION_START_TIME 3 hrs\nMORPH_ACCEL_FACTOR 10\n");
         run.start_river(1000.0);
         run.step(17);
-        feed_river(7, 4);
+        feed_river(7, 4, as_rate);
         run.step(144);
         for (int i = 1; i <= grid.ncells; ++i) {
-            EXPECT_NEAR(grid.zb(i), sed.zb0(i), 0.01) << cards << i;
-            EXPECT_NEAR(sed.pbk(i, 1, 1), sed.pbk(i, 1, sed.nlay), 0.01) << cards << i;
+            EXPECT_NEAR(grid.zb(i), sed.zb0(i), 0.01) << cards << as_rate << i;
+            EXPECT_NEAR(sed.pbk(i, 1, 1), sed.pbk(i, 1, sed.nlay), 0.01) << cards << as_rate << i;
         }
     }
 }

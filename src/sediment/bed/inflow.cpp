@@ -16,22 +16,6 @@ namespace {
 
 constexpr float least_discharge = 1e-6f;  // m2/s
 
-// The concentration with which the water that enters through a face brings a load, kg/s for each metre of the
-// face. Water all but at rest brings none.
-float concentration_bringing(float load, int face, int i) {
-    const float discharge = -flow.flux(face, i) / grid.ds(face, i);
-    return discharge > least_discharge ? load / discharge : 0.0f;
-}
-
-void apply_inflow_condition(int, int i, int face, int ghost) {
-    if (!(flow.flux(face, i) < 0.0f)) return;
-    for (int k = 1; k <= sed.nsed; ++k)
-        sed.CtstarP(ghost, k) =
-            sed.sed_inflow_bc == inflow_capacity
-                ? sed.sed_inflow_loading_factor * sed.CtstarP(i, k)
-                : concentration_bringing(sed.sed_inflow_transport_rate, face, i) / sed.sed_density;
-}
-
 // Linear in time; the first and the last value hold beyond the series.
 float present_value(sed_bnd& series, int column) {
     const float t = timing.time_hrs;
@@ -48,11 +32,12 @@ struct inflow_face {
     double discharge, width;
 };
 
-// Those of a series; water all but at rest brings nothing. At all other faces the ghost cells take what
-// leaves.
-std::vector<inflow_face> find_inflow(const sed_bnd& series) {
+// Those of a string that is given its load; water all but at rest brings nothing. At all other faces the
+// ghost cells take what leaves.
+template <class Faces>
+std::vector<inflow_face> find_inflow(const Faces& string) {
     std::vector<inflow_face> inflow;
-    for_each_face(series, [&](int, int i, int face, int ghost) {
+    for_each_face(string, [&](int, int i, int face, int ghost) {
         if (flow.iwet(i) == 0) return;
         const float flux = flow.flux(face, i), width = grid.ds(face, i);
         for (int k = 1; k <= sed.nsed; ++k) {
@@ -75,19 +60,19 @@ double load_entering(const std::vector<inflow_face>& inflow, F concentration) {
 // A total load has the composition of what the entering water can carry; of the bed, while that is nothing.
 // If it always had that of the bed, the river would leave the coarse sand behind, until this is all of the
 // bed and so of the load.
-void share_among_classes(const std::vector<inflow_face>& inflow, int row, float total) {
+std::vector<double> class_shares(const std::vector<inflow_face>& inflow) {
+    std::vector<double> shares(std::size_t(sed.nsed));
     const auto mix_by = [&](auto concentration) {
-        const auto load = [&](int k) {
-            return load_entering(inflow, [=](const inflow_face& face) { return concentration(face.i, k); });
-        };
         double sum = 0.0;
-        for (int k = 1; k <= sed.nsed; ++k) sum += load(k);
         for (int k = 1; k <= sed.nsed; ++k)
-            sed.sedbnd_rate(row, k) = sum > 0.0 ? float(total * load(k) / sum) : 0.0f;
+            sum += shares[k - 1] =
+                load_entering(inflow, [=](const inflow_face& face) { return concentration(face.i, k); });
+        for (double& share : shares) share = sum > 0.0 ? share / sum : 0.0;
         return sum > 0.0;
     };
     if (!mix_by([](int i, int k) { return double(sed.pbk(i, k, 1)) * sed.CtstarP(i, k); }))
         mix_by([](int i, int k) { return sed.pbk(i, k, 1); });
+    return shares;
 }
 
 // Fills a row of sedbnd_rate; returns the specified total, kg/s.
@@ -95,7 +80,8 @@ float evaluate_series(sed_bnd& series, const std::vector<inflow_face>& inflow, i
     const float factor = timing.ramp * sed.sed_inflow_loading_factor;
     if (series.kind == series_total) {
         const float total = factor * present_value(series, 1);
-        share_among_classes(inflow, row, total);
+        const std::vector<double> shares = class_shares(inflow);
+        for (int k = 1; k <= sed.nsed; ++k) sed.sedbnd_rate(row, k) = float(total * shares[k - 1]);
         return total;
     }
     float total = 0.0f;
@@ -119,6 +105,24 @@ double distribute_class(const std::vector<inflow_face>& inflow, int k, float loa
     return load_entering(inflow, [k](const inflow_face& face) { return sed.Ctkstar(face.ghost, k); });
 }
 
+// The load of a string for which only a rate for each metre is given.
+void bring_given_rate(const bnd_cellstring_rec& boundary) {
+    const std::vector<inflow_face> inflow = find_inflow(boundary);
+    double width = 0.0;
+    for (const inflow_face& face : inflow) width += face.width;
+    const double load = width * sed.sed_inflow_transport_rate / sed.sed_density;
+    const std::vector<double> shares = class_shares(inflow);
+    for (int k = 1; k <= sed.nsed; ++k) distribute_class(inflow, k, float(load * shares[k - 1]));
+}
+
+void bring_capacity(const bnd_cellstring_rec& boundary) {
+    for_each_face(boundary, [](int, int i, int face, int ghost) {
+        if (!(flow.flux(face, i) < 0.0f)) return;
+        for (int k = 1; k <= sed.nsed; ++k)
+            sed.CtstarP(ghost, k) = sed.sed_inflow_loading_factor * sed.CtstarP(i, k);
+    });
+}
+
 void report_rate(const std::string& which, float rate) {
     diag_print_message(" " + which + " Total Inflow Sediment Transport Rate: " + free_form(rate) + " kg/sec");
 }
@@ -127,7 +131,7 @@ void report_rate(const std::string& which, float rate) {
 
 void sed_inflow_rate() {
     for (const bnd_cellstring_rec& boundary : bnd.cellstrings)
-        for_each_face(boundary, apply_inflow_condition);
+        sed.sed_inflow_bc == inflow_capacity ? bring_capacity(boundary) : bring_given_rate(boundary);
     int row = 0;
     for (sed_bnd& series : sed.sedflux_bnd) {
         ++row;
