@@ -4,6 +4,7 @@
 // A correction pp changes the velocity of a cell by -dcoef h grad(pp) / (1 - anbsum): the neighbours' changes
 // count as equal to its own.
 #include <algorithm>
+#include <cmath>
 
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
@@ -13,6 +14,8 @@
 #include "numerics/gradients/derivatives.h"
 #include "numerics/gradients/mesh_surface.h"
 #include "solvers/solver_def.h"
+#include "state/overfalls.h"
+#include "structures/structures.h"
 
 namespace kor {
 
@@ -48,6 +51,30 @@ float skewness_source(int i) {
     return 0.2f * sum;
 }
 
+// Water that runs faster than its waves brings more where it is deeper above the face, whatever the slope:
+// how its discharge answers a correction there, m3/s per m2/s2. Without this the corrections would overshoot,
+// and only steps of seconds would converge. A film keeps its depth. Overfalls and structures have answers of
+// their own; the fluxes of a mesh do not come from the depth at the face.
+float answer_to_depth(int k, int i) {
+    if (grid.ncells_mesh > 0) return 0.0f;
+    const float hk = flow.hk(k, i), section = grid.ds(k, i) * hk, flux = std::abs(flow.flux(k, i));
+    if (flux * flux <= gravity * hk * section * section || hk <= flow.min_depth) return 0.0f;
+    if (grid.cell2cell(k, i) > grid.ncells || is_overfall(k, i) || struct_parts_water(k, i)) return 0.0f;
+    return flux / hk * gravinv;
+}
+
+void couple_fast_water(int i) {
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+        const float answer = answer_to_depth(k, i);
+        if (flow.flux(k, i) > 0.0f) {
+            flow.sp(i) -= answer;
+        } else {
+            flow.acoef(k, i) += answer;
+            flow.sp(i) += answer;
+        }
+    }
+}
+
 // The source is what a cell's inflow exceeds the rise of its level by, m3/s. The sink weighs the
 // correction as the source weighs the level: with less, every correction of a shallow cell would overshoot.
 void find_imbalance() {
@@ -58,10 +85,16 @@ void find_imbalance() {
         flow.su(i) = (c1 * flow.p(i) - flow.sup_st(i)) * flow.spp_st(i) - outflow;
     };
 #pragma omp parallel
-    for_plain_and_skewed_cells(write, [write](int i) {
-        write(i);
-        flow.su(i) += skewness_source(i);
-    });
+    for_plain_and_skewed_cells(
+        [write](int i) {
+            write(i);
+            couple_fast_water(i);
+        },
+        [write](int i) {
+            write(i);
+            flow.su(i) += skewness_source(i);
+            couple_fast_water(i);
+        });
 }
 
 }  // namespace
@@ -131,9 +164,13 @@ void pvfc() {
             correct_velocity(i);
             for_owned_faces(i, [difference](const flow_face& f) {
                 if (flow.iwet(f.n) == 0) return;
-                // The equation gives up its coefficients towards known levels; the dummy cells keep them.
-                const float a = f.n > grid.ncells ? flow.acoef(f.b, f.n) : flow.acoef(f.k, f.i);
-                f.set_flux(flow.flux(f.k, f.i) - a * difference(f));
+                // The equation gives up its coefficients towards known levels; the dummy cells keep them. The
+                // cell below fast water holds the answer to the depth above in its coefficient.
+                const float flux = flow.flux(f.k, f.i), fast = answer_to_depth(f.k, f.i);
+                const bool fast_inflow = fast > 0.0f && flux < 0.0f;
+                const float a =
+                    f.n > grid.ncells || fast_inflow ? flow.acoef(f.b, f.n) : flow.acoef(f.k, f.i);
+                f.set_flux(flux - a * difference(f) + fast * (fast_inflow ? -flow.pp(f.n) : flow.pp(f.i)));
             });
         };
     };

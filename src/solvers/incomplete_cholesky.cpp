@@ -60,12 +60,13 @@ void stabilised_iterations(int nit, const face_array<float>& acoef, const cell_a
     bicgstab(nit, acoef, ap, su, phi, precondition, {0.0f, 1e-20f, 1e-10f});
 }
 
-// A dry cell's level follows its wet neighbours, and theirs do not follow it.
+// A dry cell's level follows its wet neighbours, and theirs do not follow it. Nor does fast water follow the
+// level below it.
 bool has_one_way_faces(const face_array<float>& acoef) {
     for (int i = 1; i <= grid.ncells; ++i)
         for (int k = 1; k <= grid.ncface(i); ++k)
             if (const int n = grid.cell2cell(k, i);
-                acoef(k, i) == 0.0f && n <= grid.ncells && acoef(grid.cell_from_cell(k, i), n) != 0.0f)
+                n <= grid.ncells && acoef(k, i) != acoef(grid.cell_from_cell(k, i), n))
                 return true;
     return false;
 }

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "flow/flow.h"
+#include "solvers/solver_def.h"
 #include "state/boundary_state.h"
 #include "state/fric_state.h"
 #include "support/every_grid.h"
@@ -90,28 +91,39 @@ TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
             }
 }
 
+// A sheet thinner than the drop from cell to cell, and a deeper stream: both faster than their waves
 TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
-    constexpr double cell = 10.0, slope = 0.1, discharge = 0.3, manning = 0.03;
-    const double normal_depth = std::pow(discharge * manning / std::sqrt(slope), 0.6);
-    const auto depth = [](double, double y) {  // between two pools
-        return y < 3 * cell ? 1.0 : y > 17 * cell ? 1.0 - 17 * cell * slope : -slope * y;
-    };
-    make_cartesian_grid(3, 20, {.depth = depth, .cell_size = cell, .uniform = true});
-    flow_run run(60.0f);
-    timing.duration_ramp = 0.5f;
-    flow.water_ponding = true;
-    fric.fric_kind = fric_manning;
-    fric.fric_const = true;
-    fric.fric_value = float(manning);
-    fric.wall_friction = false;
-    run.add_boundary(edge::south, given_level(0.0));
-    run.add_boundary(edge::north, given_discharge(discharge * 3 * cell));
-    run.start([](double, double y) { return y > 17 * cell ? 17 * cell * slope : y < 3 * cell ? 0.0 : -5.0; });
-    int steps = 0;
-    for (; timing.time_hrs < 1.0f; ++steps) run.step();
-    for (int row = 6; row <= 14; ++row)
-        EXPECT_NEAR(flow.h(3 * row - 1), normal_depth, 0.03 * normal_depth) << row;
-    EXPECT_LT(steps, 300);  // of which 60 are as long as given
+    constexpr double cell = 10.0, manning = 0.03;
+    struct {
+        double slope, discharge, error;  // a deep stream adapts over some cells
+        int matrix_solver;
+    } const cases[] = {
+        {0.1, 0.3, 0.03, solver_gmres}, {0.03, 1.5, 0.05, solver_gmres}, {0.03, 1.5, 0.05, solver_iccg}};
+    for (const auto& [slope, discharge, error, matrix_solver] : cases) {
+        SCOPED_TRACE(std::to_string(slope) + " " + std::to_string(matrix_solver));
+        const double normal_depth = std::pow(discharge * manning / std::sqrt(slope), 0.6);
+        const double top = 17 * cell * slope;
+        const auto depth = [slope, top](double, double y) {  // between two pools
+            return y < 3 * cell ? 1.0 : y > 17 * cell ? 1.0 - top : -slope * y;
+        };
+        make_cartesian_grid(3, 20, {.depth = depth, .cell_size = cell, .uniform = true});
+        flow_run run(60.0f);
+        solver.solver_index = matrix_solver;
+        timing.duration_ramp = 0.5f;
+        flow.water_ponding = true;
+        fric.fric_kind = fric_manning;
+        fric.fric_const = true;
+        fric.fric_value = float(manning);
+        fric.wall_friction = false;
+        run.add_boundary(edge::south, given_level(0.0));
+        run.add_boundary(edge::north, given_discharge(discharge * 3 * cell));
+        run.start([top](double, double y) { return y > 17 * cell ? top : y < 3 * cell ? 0.0 : -5.0; });
+        int steps = 0;
+        for (; timing.time_hrs < 1.0f; ++steps) run.step();
+        for (int row = 6; row <= 14; ++row)
+            EXPECT_NEAR(flow.h(3 * row - 1), normal_depth, error * normal_depth) << row;
+        EXPECT_LT(steps, 300);  // of which 60 are as long as given
+    }
 }
 
 }  // namespace
