@@ -26,10 +26,11 @@ inline float fric_mann2cd(float n, float h, float cap) {
 inline float fric_cd2z0(float cd, float h) {
     return std::max(h / std::exp(1.0f + 0.4f / std::sqrt(cd)), 1e-6f);
 }
-// The depth-averaged log law. It has a pole where h is 2.7 z0; there the coefficient stays large but finite.
+// The depth-averaged log law. It has a pole where h is 2.7 z0. The coefficient stops at 1 there, or a sheet
+// of that depth would stand on rough flats and never run off.
 inline float fric_z02cd(float z0, float h) {
     const float log_term = std::log(std::max(1.0f, h / z0)) - 1.0f;
-    const float root = 0.4f / std::max(std::abs(log_term), 1e-6f);
+    const float root = 0.4f / std::max(std::abs(log_term), 0.4f);
     return root * root;
 }
 float fric_z02mann(float z0, float h);  // No run calls it.

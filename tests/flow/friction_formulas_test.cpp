@@ -18,10 +18,12 @@ TEST(FrictionFormulas, MeasuresOfRoughnessFollowFromEachOther) {
     expect_near(fric_z02mann(0.001f, 2.0f), 0.0214802);
     EXPECT_EQ(fric_cd2z0(0.0f, 2.0f), 1e-6f);
 
-    // Rough bed in shallow water, down to none at all: always a number.
+    // Rough bed in shallow water, down to none at all: always a number, and never so large that it would hold
+    // the water for good.
     expect_near(fric_z02cd(0.02f, 0.01f), 0.16);
-    for (float h : {0.0f, 0.02f, 0.02f * 2.7182817f, 0.02f * 2.7182820f})
-        EXPECT_TRUE(std::isfinite(fric_z02cd(0.02f, h))) << h;
+    expect_near(fric_z02cd(0.02f, 0.1f), 0.4308645);
+    for (float h : {0.0f, 0.02f, 0.05f, 0.02f * 2.7182817f, 0.02f * 2.7182820f, 0.06f})
+        EXPECT_LE(fric_z02cd(0.02f, h), 1.0f) << h;
 }
 
 TEST(FrictionFormulas, WallLawMeetsItsSmoothAndRoughLimits) {
