@@ -12,6 +12,11 @@ from pathlib import Path
 HERE = Path(__file__).resolve().parent
 
 
+def figures(depth):
+    """Four digits, but centimetres at least, however far the reference level lies from the water."""
+    return f"{depth:.4g}" if abs(depth) < 100 else f"{round(depth, 2):.7g}"
+
+
 # --- telescoping grids -------------------------------------------------------------------------------------
 
 SIDES = (0, 1), (1, 0), (0, -1), (-1, 0)  # north, east, south, west
@@ -97,7 +102,7 @@ class Telescoping:
             slots = [c for d in SIDES for c in (self._side(cell, *d) + [None])[:2]]
             neighbours = " ".join(str(self.number.get(c, 0)) for c in slots)
             depth = INACTIVE if self.is_land(cell) else self.depth(x, y)
-            lines.append(f"{n} {x:.10g} {y:.10g} {w:.10g} {w:.10g} {neighbours} {depth:.4g}")
+            lines.append(f"{n} {x:.10g} {y:.10g} {w:.10g} {w:.10g} {neighbours} {figures(depth)}")
         file.write_text("\n".join(lines) + "\n")
 
     def cells(self, chosen):
@@ -300,7 +305,7 @@ def write_wave_depths(path, columns, rows, width, depth):
     """A depth file of square cells; `depth(x, y)` is taken at their centres."""
     lines = [f"{columns} {rows} {width}"]
     for j in reversed(range(rows)):
-        lines.append(" ".join(f"{depth((i + 0.5) * width, (j + 0.5) * width):.4g}" for i in range(columns)))
+        lines.append(" ".join(figures(depth((i + 0.5) * width, (j + 0.5) * width)) for i in range(columns)))
     path.write_text("\n".join(lines) + "\n")
 
 
