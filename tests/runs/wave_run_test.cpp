@@ -204,10 +204,11 @@ TEST_F(WaveRun, UniformLongshoreCurrentLeavesLowSwellNearlyAlone) {
 
 TEST_F(WaveRun, AWindSeaOnALakeIsAlikeFromEveryDirection) {
     constexpr int cells = 50;
-    depths(cells, cells, 200, [](int i, int j) {
+    const auto depth = [](int i, int j) {
         const double to_shore = 5000 - 200 * std::hypot(i - 25.5, j - 25.5);
         return to_shore > 0 ? std::clamp(to_shore / 200, 0.3, 5.0) : -2.0;
-    });
+    };
+    depths(cells, cells, 200, depth);
     const test_sea calm{.height = 0, .frequencies = 16, .lowest = 0.1, .step = 1.0 / 30};
     options("iprp 0 akap 1");
     double highest = 0, mean = 0;
@@ -221,6 +222,10 @@ TEST_F(WaveRun, AWindSeaOnALakeIsAlikeFromEveryDirection) {
         if (direction == 0) highest = top, mean = sum;
         EXPECT_NEAR(top / highest, 1, 0.08) << direction;
         EXPECT_NEAR(sum / mean, 1, 0.1) << direction;
+        for (int n = 0; n < cells * cells; ++n) {  // the march begins on land
+            if (depth(n % cells + 1, cells - n / cells) < 0)
+                EXPECT_EQ(heights[n], 0) << direction << " " << n;
+        }
     }
     EXPECT_GT(highest, 1);
 }

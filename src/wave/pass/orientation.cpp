@@ -215,4 +215,15 @@ void wave_clean_depths() {
     close_gaps_and_channels();
 }
 
+void wave_restore_first_column() {
+    const wave_orientation turn = wave.orientation();
+    for (int j = 1; j <= wave.nj_c; ++j) {
+        float& depth = wave.tot_depth(1, j);
+        if (depth != least_depth || water_depth(turn.to_file({1, j})) >= least_depth) continue;
+        depth = wave_land_depth;
+        wave.wv_height_calc(1, j) = 0.0f;
+        if (wave.wave_pass == first_pass) wave.wv_height2(1, j) = 0.0f;
+    }
+}
+
 }  // namespace kor

@@ -49,4 +49,7 @@ void wave_oppose_march(float& u, float v);
 // spectrum.
 void wave_prepare_spectrum(bool from_file);
 
+// After the march: that of a wind sea begins on the land of the first column too, which has no waves.
+void wave_restore_first_column();
+
 }  // namespace kor

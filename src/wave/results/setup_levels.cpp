@@ -53,10 +53,9 @@ void wave_setup_levels() {
         float reach = reach_of_waves(i, j, setup, marched);
 
         // On a beach that the waves have wetted, the water stands on the bed. Any other depth on high ground
-        // is no water: it was set so that the march could begin in the first column, or to fill a gap in the
-        // last.
+        // is no water: it fills a gap in the last column.
         const float still_depth = wave.depth_in(file.i, file.j) + wave.water_level;
-        const bool wetted = i > 1 && to_climb(file.i, file.j) && depth > 0.0f && depth <= highest_wave;
+        const bool wetted = to_climb(file.i, file.j) && depth > 0.0f && depth <= highest_wave;
         if (wetted && setup + still_depth < 0.0f) setup = depth - still_depth;
         reach = std::max(reach, setup);
         if (depth > 0.0f && !from_still_water) {
