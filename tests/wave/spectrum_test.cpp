@@ -290,6 +290,17 @@ TEST_F(WaveSpectrum, WindMakesASeaWhereThereIsNone) {
     EXPECT_NEAR(prepared_height() / height, 1.0, 0.03);  // with 7 directions
 }
 
+// It counts for the run-up, among others.
+TEST_F(WaveSpectrum, AWindSeaHasItsOwnPeriodWhateverTheRecordSaysAndInEitherPass) {
+    const test_sea calm{.height = 0, .frequencies = 15, .lowest = 0.1, .step = 0.03};
+    for (const auto& [passes, wind] :
+         {std::pair{"iprp 0", "10 0 0"}, {"iprp 0", "10 0 0.2"}, {"iprp 0 iview 1", "10 180 0"}}) {
+        options(passes);
+        run_sea(calm, "1 " + std::string(wind) + " 0");
+        EXPECT_FLOAT_EQ(wave.wave_tp, 1 / 0.37f) << passes << " " << wind;
+    }
+}
+
 TEST_F(WaveSpectrum, AStrongerWindRaisesHigherWaves) {
     constexpr int columns = 60;
     depths(columns, 3, 1000, [](int, int) { return 50; });

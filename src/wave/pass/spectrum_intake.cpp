@@ -48,7 +48,7 @@ void begin_frequencies_at_tenth_hertz() {
 
 void apply_intake_rules() {
     const bool is_empty = wave.hs_in < 0.01f;
-    if (is_empty && wave.spec_fp > wave.freq_calc(1)) wave.spec_fp = 0.04f;
+    if (is_empty) wave.spec_fp = 0.0f;  // that of the sea which the wind makes
     if (!wave.joins_nest_points() && wave.hs_in < least_given_sea && wave.wind_speed >= least_wind)
         begin_frequencies_at_tenth_hertz();
     const bool wind_is_weak = std::abs(wave.wind_speed - 2.0f) < 1.99f;
