@@ -76,7 +76,7 @@ bool read_card_block(text_stream& cards, const card_table& table,
         ++lines;
         if (is_comment(name)) continue;
         if (std::find(end_names.begin(), end_names.end(), name) != end_names.end()) return true;
-        if (!table.read(cards, name) && report_unknown) report_unknown(name);
+        if (!table.read(cards, name)) report_unknown(name);
     }
     return false;
 }
@@ -92,8 +92,7 @@ void block_error(const std::string& block, const std::string& reason) {
 
 void read_closed_block(text_stream& cards, const card_table& table, std::string_view end_name) {
     const std::string block = card_at_place(cards), begin_name = last_card_name(cards);
-    read_card_block(cards, table, {end_name, begin_name, "END_PARAMETERS"}, cards.line_count(),
-                    card_not_found);
+    read_card_block(cards, table, {end_name, begin_name, "END_PARAMETERS"}, cards.line_count());
     if (last_card_name(cards) != end_name)
         block_error(block, "It lacks its end card " + std::string(end_name));
 }

@@ -49,10 +49,10 @@ void card_not_found(const std::string& name);  // says so; the run goes on
 
 // Reads a block's inner lines through its table until one of the end cards has been read, the file ends or
 // max_lines lines have been taken here. Comments count as lines; names that the table does not know are
-// passed over, or reported by the last argument. Returns whether an end card was found.
+// reported and passed over. Returns whether an end card was found.
 bool read_card_block(text_stream& cards, const card_table& table,
                      const std::vector<std::string_view>& end_names, int max_lines,
-                     const std::function<void(const std::string& name)>& report_unknown = nullptr);
+                     const std::function<void(const std::string& name)>& report_unknown = card_not_found);
 
 // For blocks that must have their end card: one that runs into the next of its kind, or into the end of the
 // cards, stops the run. The stream stands behind the opening card; unknown names are reported.

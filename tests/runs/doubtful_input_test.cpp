@@ -178,6 +178,17 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
     }
 }
 
+TEST_F(DoubtfulInput, AnUnknownCardInABlockIsNamed) {
+    const std::string string = "CELLSTRING ends.bid 1\nWSE_BEGIN\nVALUE 0\nWSE_END\n";
+    for (const auto& [block, cards] : {std::pair<std::string, std::string>{"BOUNDARY", string},
+                                       {"HORIZ_PROJ", "ZONE 18\n"},
+                                       {"VERT_PROJ", "DATUM MSL\n"}}) {
+        const std::string log = log_of(block + "_BEGIN\n" + cards + "UNIT FEET\n" + block + "_END\n");
+        EXPECT_EQ(count(log, " not found"), 1) << block << log;
+        EXPECT_EQ(count(log, "UNIT not found"), 1) << block << log;
+    }
+}
+
 TEST_F(DoubtfulInput, AGateThatNeverClosesIsNamed) {
     EXPECT_EQ(count(log_of(gate("OPEN_REGULAR 0 9 10") + "\n"), "WARNING"), 0);
     for (const char* schedule : {"OPEN_REGULAR 0 6 1", "OPEN_REGULAR 0 1 1"}) {

@@ -46,7 +46,11 @@ card_table block_cards(boundary_block& block) {
 void read_block(text_stream& cards, boundary_block& block) {
     const card_table table = block_cards(block);
     const int first_line = cards.line_number() + 1;
-    const bool ended = read_card_block(cards, table, {"BOUNDARY_END", "BOUNDARY_BEGIN"}, 60);
+    // A sub-block that is full leaves its end card here.
+    const auto report_unknown = [](const std::string& name) {
+        if (!name.ends_with("_END")) card_not_found(name);
+    };
+    const bool ended = read_card_block(cards, table, {"BOUNDARY_END", "BOUNDARY_BEGIN"}, 60, report_unknown);
     const int last_line = cards.line_number() - (ended ? 1 : 0);
     if (ended && first_word(cards.line(cards.line_number())) == "BOUNDARY_BEGIN") {
         diag_print_warning("Missing BOUNDARY_END before BOUNDARY_BEGIN", "  " + cards.place());

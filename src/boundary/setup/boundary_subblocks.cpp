@@ -135,7 +135,7 @@ void read_sub_block(text_stream& cards, const card_table& table, std::vector<std
     const std::string end_card(end_names.front());
     const std::string_view end_of_boundary = "BOUNDARY_END";
     end_names.push_back(end_of_boundary);
-    if (read_card_block(cards, table, end_names, max_lines, card_not_found)) {
+    if (read_card_block(cards, table, end_names, max_lines)) {
         if (first_word(cards.line(cards.line_number())) != end_of_boundary) return;
         diag_print_warning("Missing " + end_card + " before " + std::string(end_of_boundary),
                            "  " + cards.place());
