@@ -229,7 +229,7 @@ std::string card_read_dataset(text_stream& cards, std::string_view default_file,
     };
     std::string field;
     read_again(field);
-    const std::string extension = fileext(field);
+    const std::string extension = lowercase(fileext(field));
     if (extension.empty()) {
         path = field;
         file = trimmed(default_file);

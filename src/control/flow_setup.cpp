@@ -98,7 +98,12 @@ void read_cards() {
 
 void read_grid() {
     console_line(" Reading Grid");
-    if (file_exists(grid.tel_file)) grid.grid_type = grid_telescoping;
+    if (file_exists(grid.tel_file)) {
+        if (grid.grid_type == grid_mesh)
+            diag_print_warning("A telescoping grid takes the place of the mesh on GRID_FILE",
+                               "  Read:     " + grid.tel_file, "  Not read: " + grid.grid_file);
+        grid.grid_type = grid_telescoping;
+    }
     const input_place place(grid_input_file);
     switch (grid.grid_type) {
         case grid_cartesian:

@@ -98,6 +98,9 @@ TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
     read("N grid.h5 'Root/Depth'");
     EXPECT_EQ(file, dir + "grid.h5");
     EXPECT_EQ(path, "Root/Depth");
+    folder.write("GRID.H5", "");
+    read("N GRID.H5 Depth");
+    EXPECT_EQ(path, "Depth");
     read("N table.xys");
     EXPECT_EQ(file, dir + "table.xys");
     EXPECT_EQ(path, "kept");

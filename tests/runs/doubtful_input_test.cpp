@@ -204,6 +204,10 @@ TEST_F(DoubtfulInput, ADensityInAnotherUnitIsNamed) {
     EXPECT_EQ(count(log_of("WATER_DENSITY 1.025\n"), "WARNING: No density of water: 1.025 kg/m^3"), 1);
 }
 
+TEST_F(DoubtfulInput, AMeshBesideATelescopingGridOfTheCaseIsNamed) {
+    EXPECT_EQ(count(log_of("GRID_FILE other.2dm\n"), "WARNING: A telescoping grid takes the place"), 1);
+}
+
 TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {
     const std::string sand =
         "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nCONSTANT_WAVE_HEIGHT 1\nCONSTANT_WAVE_PERIOD "
