@@ -120,6 +120,8 @@ void bound_read_curve(bnd_curve& series, const std::string& name, array1<float>&
         case series_file::data:
             set_times(series, dset_read_real_property(file, series.data_path, "Times"));
             values = dset_read_real_property(file, series.data_path, name);
+            if (series.npts == 0 || values.empty())
+                series_error(series, "It needs the arrays Times and " + name);
             break;
         case series_file::curve:
             series.npts = xys_read(file, series.times, values);
