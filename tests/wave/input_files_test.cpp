@@ -225,6 +225,10 @@ TEST_F(WaveInput, RunUpCellsAreFoundOnTheBeach) {
         EXPECT_EQ(wave.runup_cells[2].cell, (wave_cell{6, 1}));
         EXPECT_EQ(wave.runup_cells[2].value, float(2 + level));
     }
+    // A steered run whose lake lies high above the datum, as seen before the flow's level is known
+    depths(8, 3, 10, [](int i, int) { return 4 - i - 180; });
+    spectra(1, " 0 0 0.1 0");
+    EXPECT_CONTAINS(run(), "No run-up is computed");
 }
 
 TEST_F(WaveInput, LocalStructureFileGoesFirstUnlessItIsEmpty) {

@@ -103,6 +103,15 @@ void find_runup_cells() {
         }
 }
 
+// On a lake far from the datum a steered run looks in the wrong place.
+void warn_of_no_runup() {
+    message_lines lines = {"No run-up is computed, for irunu found no cell at the water's edge: ",
+                           "  It takes those from 0.05 m below the water to 3 m above it"};
+    if (wave_is_steered()) lines.push_back("  The flow's water level is not known yet, and counts as 0");
+    lines.push_back("  List the run-up cells in the structure file, with irunu 0");
+    diag_print_warning(lines);
+}
+
 void read_runup_cells(text_stream& in) {
     for_each_line(in, [&](const wave_structure& entry) {
         if (entry.type != struc_runup || add(entry) <= most_runup_cells) return;
@@ -175,6 +184,7 @@ void wave_read_structures(text_stream& in) {
         read_runup_cells(in);
     }
     report_structures();
+    if (wave.irunup >= runup_cells_found && wave.runup_cells.empty()) warn_of_no_runup();
     if (!wave.runup_cells.empty()) wave.irs = stresses_and_setup;
 }
 
