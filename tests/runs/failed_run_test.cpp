@@ -51,7 +51,7 @@ TEST_F(ChannelAtRest, GoesOnWhenTheDiskIsFullButEndsAsAFailure) {
 TEST_F(ChannelAtRest, EndsAsAFailureWhenAResultIsNoNumber) {
     const program_run result =
         run("DURATION_RUN 2 min\nTIME_LIST_1 1 0 2 1 min\nVEL_OUT_TIMES_LIST 1\n"
-            "NORM_BED_ROUGH_OUTPUT ON\nLINEAR_FRICTION_COEF_CONSTANT -1\n");
+            "NORM_BED_ROUGH_OUTPUT ON\nROUGHNESS_VALUE 1e38 km\n");
     EXPECT_EQ(result.status, 1);
     EXPECT_TRUE(says(result, "are no numbers:\n  File: case_sol.h5, dataset Norm_Rough\n")) << result.console;
 }
