@@ -172,10 +172,22 @@ void apply_velocities(const Record& boundary) { bound_uv_wsevel(boundary, bounda
 
 }  // namespace
 
-// The discharge has already set the velocities behind the faces.
+// The discharge has already set the velocities behind the faces, by the depth in the cells. A discharge alone
+// brings no more than its critical velocity: else a shallow cell would get a faster jet, which digs it out
+// and grows faster still.
 void bound_uv_flux(const bnd_string& boundary) {
-    for_each_face(boundary,
-                  [](int, int i, int k, int g) { bring_velocity(i, k, g, upwind_coefficient(i, k)); });
+    for_each_face(boundary, [](int, int i, int k, int g) {
+        const float u = flow.u(g), v = flow.v(g);
+        const float critical = std::cbrt(gravity * std::abs(flow.flux(k, i)) / grid.ds(k, i));
+        const float speed = std::hypot(u, v);
+        if (speed > critical) {
+            flow.u(g) *= critical / speed;
+            flow.v(g) *= critical / speed;
+        }
+        bring_velocity(i, k, g, upwind_coefficient(i, k));
+        flow.u(g) = u;
+        flow.v(g) = v;
+    });
 }
 
 void bound_uv_wse(const bnd_string& boundary) {

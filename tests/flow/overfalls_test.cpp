@@ -92,6 +92,22 @@ TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
 }
 
 // A sheet thinner than the drop from cell to cell, and a deeper stream: both faster than their waves
+// 2 m²/s pass a ledge under 0.7 m of sea close to their critical velocity, and must not dig it out.
+TEST_P(Overfall, ARiverOverAShallowLedgeIsNoJet) {
+    constexpr double cell = 100.0, bed = 0.3, sea = 1.0;
+    make_grid(4, 10,
+              {.depth = [](double, double y) { return y > 8.9 * cell ? -bed : 5.0; },
+               .cell_size = cell,
+               .uniform = true});
+    flow_run run(60.0f);
+    timing.duration_ramp = 1.0f;
+    run.add_boundary(edge::south, given_level(sea));
+    run.add_boundary(edge::north, given_discharge(800.0));
+    run.start([](double, double) { return sea; });
+    while (timing.time_hrs < 3.0f) run.step();
+    for (int i = 1; i <= grid.ncells; ++i) EXPECT_GT(flow.eta(i), 0.8 * sea) << i;
+}
+
 TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
     constexpr double cell = 10.0, manning = 0.03;
     struct {
