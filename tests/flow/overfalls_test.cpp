@@ -91,7 +91,6 @@ TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
             }
 }
 
-// A sheet thinner than the drop from cell to cell, and a deeper stream: both faster than their waves
 // 2 m²/s pass a ledge under 0.7 m of sea close to their critical velocity, and must not dig it out.
 TEST_P(Overfall, ARiverOverAShallowLedgeIsNoJet) {
     constexpr double cell = 100.0, bed = 0.3, sea = 1.0;
@@ -108,6 +107,7 @@ TEST_P(Overfall, ARiverOverAShallowLedgeIsNoJet) {
     for (int i = 1; i <= grid.ncells; ++i) EXPECT_GT(flow.eta(i), 0.8 * sea) << i;
 }
 
+// A sheet thinner than the drop from cell to cell, and a deeper stream: both faster than their waves
 TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
     constexpr double cell = 10.0, manning = 0.03;
     struct {

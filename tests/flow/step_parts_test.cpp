@@ -7,6 +7,7 @@
 
 #include "flow/flow.h"
 #include "flow/flow_step.h"
+#include "grid/grid.h"
 #include "numerics/gradients/derivatives.h"
 #include "solvers/solver_def.h"
 #include "state/fric_state.h"
@@ -44,6 +45,7 @@ TEST(Convergence, FollowsTheResiduals) {
     };
     for (const bool variable : {true, false}) {
         for (const auto& c : cases) {
+            grid_default();  // no cells, whatever another test has left
             flow_default();
             solver_names();
             timing.variable_timestep = variable;
