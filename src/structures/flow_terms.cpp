@@ -36,12 +36,21 @@ void find_crest_fluxes(const barrier& s) {
     }
 }
 
+// The law at an edge knows no inertia. That counts as long as the stones of one cell take less from a current
+// of 1 m/s than its velocity head: the momentum equations then bring the water in, as they do inside the
+// mound.
+bool inertia_counts(const forchheimer_coefs& coefs, double length) {
+    constexpr double speed = 1.0, velocity_head = speed * speed / (2.0 * gravity);
+    return (coefs.a + coefs.b * speed) * speed * length < velocity_head;
+}
+
 void find_edge_fluxes(const rubble_mound& s) {
     const forchheimer_coefs coefs = s.coefs();
     for (const outer_face& f : s.edge_faces) {
         if (!both_wet(f.i, f.n)) continue;
-        const double area = grid.ds(f.k, f.i) * flow.hk(f.k, f.i);
         const double length = std::hypot(grid.rnx(f.k, f.i), grid.rny(f.k, f.i));
+        if (inertia_counts(coefs, length)) continue;
+        const double area = grid.ds(f.k, f.i) * flow.hk(f.k, f.i);
         impose(f, mound_passage(coefs, area, length, level(f.i) - level(f.n)), flow.p(f.n));
     }
 }

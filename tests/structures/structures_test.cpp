@@ -168,7 +168,7 @@ TEST_P(TwoBasins, ACulvertRunsOutOverDryLand) {
 
 // Into the southern basin, however well or badly the northern one is joined to it
 TEST_P(TwoBasins, InflowStaysInThemAtAnyStep) {
-    const char* const ways[] = {"high crest", "low crest", "culvert", "mound"};
+    const char* const ways[] = {"high crest", "low crest", "culvert", "mound", "piles"};
     std::map<std::string, double> north_levels;
     for (const float dt : {60.0f, 3600.0f})
         for (const std::string way : ways) {
@@ -180,7 +180,10 @@ TEST_P(TwoBasins, InflowStaysInThemAtAnyStep) {
                 {"culvert", barrier("WEIR", "CREST_ELEVATION 0\nTYPE 1") + "CULVERT_BEGIN\nCELLS 1 " + last +
                                 "\nBOTTOM_ELEVATION -3\nWIDTH 40\nHEIGHT 3\nLENGTH 30\nCULVERT_END\n"},
                 {"mound", "RUBBLE_MOUND_BEGIN\n" + cells_between(folder, 500.0, 600.0) +
-                              "STONE_DIAMETER 0.2\nRUBBLE_MOUND_END\n"}};
+                              "STONE_DIAMETER 0.2\nRUBBLE_MOUND_END\n"},
+                {"piles",
+                 "RUBBLE_MOUND_BEGIN\n" + cells_between(folder, 500.0, 600.0) +
+                     "FORCHHEIMER_COEFF_METHOD 3\nFORCHHEIMER_COEFFS 1e-9 1e-5\nRUBBLE_MOUND_END\n"}};
             flow_run run(dt);
             timing.duration_ramp = 0.0f;
             run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 50 'm^3/s'\nFLUX_END");
@@ -443,6 +446,32 @@ TEST_P(Mound, LosesItsHeadInSteadyFlow) {
         EXPECT_NEAR(loss / expected, 1.0, GetParam() == grid_mesh ? 0.05 : 0.02) << thickness;
         // The steep slope among the stones drives no jet beside them, at the walls either.
         EXPECT_LT(largest(flow.uv), 1.1 * speed) << thickness;
+    }
+}
+
+// As a few piles would. The tide fills a basin through them.
+TEST_P(Mound, ThatHardlyResistsLeavesTheTideAsItIs) {
+    std::vector<float> level[2], speed[2];
+    for (const bool mound : {false, true}) {
+        make_grid(6, 18, {.cell_size = 100.0, .uniform = true});
+        const temp_folder folder;
+        flow_run run(300.0f);
+        run.add_boundary(edge::south, tide);
+        if (mound)
+            take_cards(struct_cards, "RUBBLE_MOUND_BEGIN\n" + cells_between(folder, 600.0, 900.0) +
+                                         "FORCHHEIMER_COEFF_METHOD 3\nFORCHHEIMER_COEFFS 1e-9 1e-6\n" +
+                                         "RUBBLE_MOUND_END\n");
+        run.start([](double, double) { return 0.0; });
+        for (int step = 0; step < 48; ++step) {
+            run.step();
+            ASSERT_EQ(timing.halving_count, 0) << step;
+            level[mound].push_back(float(basin(1200.0, true).level));
+            speed[mound].push_back(largest(flow.uv));
+        }
+    }
+    for (std::size_t step = 0; step < level[0].size(); ++step) {
+        EXPECT_NEAR(level[1][step], level[0][step], 1e-3) << step;
+        EXPECT_NEAR(speed[1][step], speed[0][step], 2e-3) << step;
     }
 }
 
