@@ -36,9 +36,8 @@ void find_crest_fluxes(const barrier& s) {
     }
 }
 
-// The law at an edge knows no inertia. That counts as long as the stones of one cell take less from a current
-// of 1 m/s than its velocity head: the momentum equations then bring the water in, as they do inside the
-// mound.
+// The law at an edge knows no inertia. That counts where half a cell of stones takes less from a current of
+// 1 m/s than its velocity head: the momentum equations then bring the water in, as they do inside the mound.
 bool inertia_counts(const forchheimer_coefs& coefs, double length) {
     constexpr double speed = 1.0, velocity_head = speed * speed / (2.0 * gravity);
     return (coefs.a + coefs.b * speed) * speed * length < velocity_head;
