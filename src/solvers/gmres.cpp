@@ -1,4 +1,4 @@
-// GMRES, restarted after three steps and preconditioned from the right by the incomplete LU factorisation.
+// GMRES, restarted after ten steps and preconditioned from the right by the incomplete LU factorisation.
 // Each cycle starts from the true residual.
 #include <cmath>
 
@@ -12,7 +12,7 @@ namespace kor {
 
 namespace {
 
-constexpr int most_steps = 3;
+constexpr int most_steps = 10;  // three left deep basins behind a sill far from the tide's level
 constexpr float tiny = 1e-15f;
 
 // The combination y of the steps so far that leaves the least residual. Givens rotations keep the Hessenberg

@@ -340,5 +340,24 @@ TEST(NarrowCreek, FloodsAgainWithTheTide) {
     EXPECT_NEAR(flow.eta(lagoon), 1.5f, 0.02f);
 }
 
+// The boundary alone gives a deep basin its level, over a sill. In steps of 10 minutes storage is next to
+// nothing in its equations, so a solution that stops too early leaves the whole basin behind the tide.
+TEST(DeepBasin, FollowsTheTideOverItsSill) {
+    const auto depth = [](double, double y) { return y < 1000.0 ? 9.0 : 60.0; };
+    make_telescoping_grid(8, 160, {.depth = depth, .cell_size = 25.0, .uniform = true});
+    flow_run run(600.0f);
+    timing.duration_ramp = 1.0f;
+    run.add_boundary(
+        edge::south,
+        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 28.8 4 90\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+    while (timing.time_hrs < 13.0f) {
+        run.step();
+        if (timing.time_hrs < 1.0f) continue;
+        const double tide = 4.0 * std::sin(28.8 * timing.time_hrs * 3.14159265 / 180.0);
+        ASSERT_NEAR(flow.eta(grid.ncells), tide, 0.05) << timing.time_hrs;
+    }
+}
+
 }  // namespace
 }  // namespace kor
