@@ -267,6 +267,7 @@ void setwave() {
     find_water_level();
     find_current();
     hand_over(wet_fraction);
+    watch_current_swings();
     console_line(" Flow-to-wave interpolation complete");
     console_line("");
 }

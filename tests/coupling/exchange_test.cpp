@@ -422,6 +422,31 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
     EXPECT_EQ(wave.dry_base(1, 1), 0);
 }
 
+// The currents of seven wave runs, the first from still water. Tides turn too, but not in every interval.
+TEST_F(EqualGrids, ACurrentThatSwingsFromRunToRunIsReportedOnce) {
+    const struct {
+        std::vector<float> currents;
+        bool swings;
+    } cases[] = {{{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, true},
+                 {{0.9f, 0.0f, -0.9f, 0.0f, 0.9f, 0.0f, -0.9f}, false},
+                 {{0.9f, 0.8f, 0.9f, 0.8f, 0.9f, 0.8f, 0.9f}, false},
+                 {{0.9f, 0.4f, 0.7f, 0.6f, 0.6f, 0.6f, 0.6f}, false}};
+    for (const auto& c : cases) {
+        couple_equal_grids(4, 3);
+        std::ostringstream console;
+        std::streambuf* const silence = std::cout.rdbuf(console.rdbuf());
+        for (const float u : c.currents) {
+            flow.u(6) = u;  // in column 2 and row 2
+            setwave();
+        }
+        std::cout.rdbuf(silence);
+        const std::string text = console.str(), warning = "in column    2 and row    2 of the wave grid";
+        const std::size_t first = text.find(warning);
+        EXPECT_EQ(first != std::string::npos, c.swings) << text;
+        EXPECT_EQ(text.find(warning, first + 1), std::string::npos);
+    }
+}
+
 TEST_F(EqualGrids, ForcingActsWhereWavesBreak) {
     couple_equal_grids(9, 3);
     wave.rs_gradx.fill(0.06f);
