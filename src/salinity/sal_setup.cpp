@@ -88,7 +88,6 @@ void prepare_boundaries() {
     for (sal_boundary& boundary : salinity.boundaries) {
         const input_place place([&] { return boundary.card; });
         bound_cells_from_id(boundary);
-        drop_repeated_faces(boundary);
         for_each_face(boundary, [&](int, int i, int, int g) {
             if (behind(g) != open)
                 diag_print_error("Invalid salinity boundary",

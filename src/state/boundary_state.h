@@ -42,6 +42,7 @@ struct bnd_string {
     int ncells = 0;        // boundary cells
     array1<int> cells;     // (j) active cell, in string order
     array1<int> faces;     // (j) its face on the open boundary
+    int nrepeated = 0;     // faces that the string passes once more: its first one, if it runs all round
 };
 
 // A curve over time, in hours of the run.

@@ -104,8 +104,14 @@ TEST_F(BoundarySeries, GiveEachCellItsOwnCurve) {
               {{0.3f, 1}, {0, 0.5f}, {0.3f, 5}, {0, 0.5f}, {0.3f, 9}, {0, 0.5f}, {99, 99}});
     bound_read_multi_vel(in_table);
 
+    // A string all round may have its first cell once more, in a column at the end.
+    auto all_round = in_table;
+    all_round.nrepeated = 1;
+    all_round.data_file = table({2014, 5, 20, 12, 0, 0}, {0.0f, 3600.0f}, {{1, 2}, {5, 10}, {9, 18}, {1, 2}});
+    bound_read_multi_wse(all_round);
+
     const int cells[] = {1, 5, 9};
-    for (const auto* series : {&level, &at_once, &in_table})
+    for (const auto* series : {&level, &at_once, &in_table, &all_round})
         for (int j = 1; j <= 3; ++j) {
             EXPECT_EQ(series->values(1, j), cells[j - 1]);
             EXPECT_EQ(series->values(2, j), 2 * cells[j - 1]);

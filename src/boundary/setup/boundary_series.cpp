@@ -86,12 +86,15 @@ bool is_cell_table(const std::string& file) {
     return kind == series_file::table;
 }
 
-tsd_series read_cell_table(bnd_curve& series, int columns_per_cell, int ncells, const char* problem) {
+// Of a string all round the table may have the first cell once more at its end.
+tsd_series read_cell_table(const bnd_string& boundary, bnd_curve& series, int columns_per_cell,
+                           const char* problem) {
     tsd_series table = tsd_read(series.data_file);
-    if (table.nval / columns_per_cell != ncells)
+    const int ncurves = table.nval / columns_per_cell;
+    if (ncurves != boundary.ncells && ncurves != boundary.ncells + boundary.nrepeated)
         diag_print_error(problem,
                          "  Number of time-series curves must be equal to the number of boundary cells",
-                         "  File:  " + series.data_file, "  Cells: " + std::to_string(ncells));
+                         "  File:  " + series.data_file, "  Cells: " + std::to_string(boundary.ncells));
     set_times(series, table);
     check_series(series, table.nrow);
     return table;
@@ -144,8 +147,7 @@ void bound_read_wse(bnd_wse_rec& boundary) { bound_read_curve(boundary, "WaterLe
 
 void bound_read_multi_wse(bnd_mwse_rec& boundary) {
     if (is_cell_table(boundary.data_file))
-        boundary.values =
-            read_cell_table(boundary, 1, boundary.ncells, "Problem reading multiple wse data").values;
+        boundary.values = read_cell_table(boundary, boundary, 1, "Problem reading multiple wse data").values;
     else
         bound_read_multi_wse_zelb(boundary);
     check_span(boundary.times, never_changes_anywhere(boundary.values), source_of(boundary));
@@ -155,8 +157,7 @@ namespace {
 
 void read_velocity_table(bnd_mwsevel_rec& boundary) {
     bnd_curve& series = boundary.vel;
-    const tsd_series table =
-        read_cell_table(series, 2, boundary.ncells, "Problem reading multiple velocity data");
+    const tsd_series table = read_cell_table(boundary, series, 2, "Problem reading multiple velocity data");
     boundary.u_values.alloc(series.npts, boundary.ncells);
     boundary.v_values.alloc(series.npts, boundary.ncells);
     for (int j = 1; j <= boundary.ncells; ++j)

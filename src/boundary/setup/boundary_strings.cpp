@@ -188,6 +188,15 @@ std::vector<boundary_face> bound_nodes_to_faces(const bnd_string& boundary, cons
     return found;
 }
 
+// A face acts once, though a string all round begins and ends with it.
+std::vector<boundary_face> without_repeats(const std::vector<boundary_face>& faces) {
+    std::set<std::pair<int, int>> seen;
+    std::vector<boundary_face> kept;
+    for (const boundary_face& face : faces)
+        if (seen.emplace(face.cell, face.face).second) kept.push_back(face);
+    return kept;
+}
+
 }  // namespace
 
 std::vector<boundary_face> bound_cellstring_faces(const std::vector<int>& cells) {
@@ -211,16 +220,8 @@ void bound_cells_from_id(bnd_string& boundary) {
         diag_print_error("Invalid boundary string type");
     }
     if (found.empty()) string_error(boundary, "None of its cells lies on the edge of the grid");
-    set_faces(boundary, found);
-}
-
-void drop_repeated_faces(bnd_string& boundary) {
-    std::set<std::pair<int, int>> seen;
-    std::vector<boundary_face> kept;
-    for (int j = 1; j <= boundary.ncells; ++j)
-        if (seen.emplace(boundary.cells(j), boundary.faces(j)).second)
-            kept.push_back({boundary.cells(j), boundary.faces(j)});
-    set_faces(boundary, kept);
+    set_faces(boundary, without_repeats(found));
+    boundary.nrepeated = int(found.size()) - boundary.ncells;
 }
 
 void warn_about(const bnd_string& boundary, message_lines lines) {

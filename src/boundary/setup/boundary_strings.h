@@ -6,7 +6,7 @@
 
 namespace kor {
 
-// Fills ncells, cells and faces: a cell stands there once for each of its faces on the boundary. Stops the
+// Fills cells and faces: a cell stands there once for each of its faces on the boundary. Stops the
 // run when the string cannot be read or does not lie on the edge of the grid.
 void bound_cells_from_id(bnd_string& boundary);
 
@@ -35,9 +35,6 @@ void set_faces(Record& boundary, const std::vector<boundary_face>& faces) {
         boundary.faces(j) = faces[j - 1].face;
     }
 }
-
-// Keeps the first entry of a face that the string passes more than once.
-void drop_repeated_faces(bnd_string& boundary);
 
 // A warning that ends by telling which boundary it means.
 void warn_about(const bnd_string& boundary, message_lines lines);

@@ -124,7 +124,8 @@ void join_levels() {
         corrected.erase(corrected.begin());
         join_neighbours(row, corrected);
         bnd.lines.push_back(make_line(row));
-        bnd.lines.back().at_sea = has_no_coast(bnd.lines.back(), uncorrected);
+        const bool runs_all_round = row.front().string->nrepeated > 0;
+        bnd.lines.back().at_sea = runs_all_round || has_no_coast(bnd.lines.back(), uncorrected);
         for (const string_in_line& part : row) part.string->line = int(bnd.lines.size());
     }
 }

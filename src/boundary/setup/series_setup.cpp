@@ -74,7 +74,6 @@ float inward_direction(const bnd_string& boundary) {
 }  // namespace
 
 void bound_setup(bnd_flux_rec& boundary) {
-    drop_repeated_faces(boundary);  // each would take a share of the discharge that no face carries
     if (!boundary.inflow_dir) boundary.inflow_dir = inward_direction(boundary);
     const float factor = flux_factor(boundary);
     if (boundary.flux_kind != flux_series) {

@@ -102,7 +102,6 @@ void read_flux_strings() {
         sed_bnd series = read_card_series(string.bid_file, path, invalid_boundary);
         if (series.kind == series_none) continue;
         bound_cells_from_id(string);
-        drop_repeated_faces(string);
         add_flux_series(std::move(series), string);
     }
 }
