@@ -40,6 +40,10 @@ int decide(int status, decision reason, Values... values) {
     return status;
 }
 
+// A step that can still be halved as a poor one must not leave a level that is far off: that loses water. In
+// the shortest ones water that spreads over dry land may never do better.
+constexpr int most_halvings_of_poor_steps = 4;
+
 int test_convergence() {
     const time_state& t = timing;
     const int iter = t.flow_iter, last = solver.outer_maxit;
@@ -75,6 +79,8 @@ int test_convergence() {
     if (iter == last) {
         if (has_not_fallen(1.0f) && level_is_above(t.pres_max_res))
             return decide(status_divergent, residuals_never_fell, pres_ratio, vel_ratio, pres);
+        if (t.halving_count < most_halvings_of_poor_steps && level_is_above(t.pres_max_res))
+            return decide(status_divergent, residuals_too_large, pres, vel);
         if (has_not_fallen(0.2f) && level_is_above(t.pres_target_res))
             return decide(poor, residuals_hardly_fell, pres_ratio, vel_ratio, pres);
     }

@@ -131,9 +131,12 @@ TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
         const auto wet_cells = [] {
             return std::count(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 1);
         };
-        run.step(18);
+        const auto run_to = [&](float hours) {
+            while (timing.time_hrs < hours) run.step();
+        };
+        run_to(3.0f);
         EXPECT_LT(wet_cells(), 0.9 * grid.ncells);
-        run.step(18);
+        run_to(6.0f);
         EXPECT_EQ(wet_cells(), grid.ncells);
         EXPECT_LT(std::abs(flow.wb_dv + flow.wb_qbnd - flow.wb_evap), 1e-4 * flow.wb_dvmax);
     }

@@ -39,6 +39,7 @@ TEST(Convergence, FollowsTheResiduals) {
         {"still falling", 13, 1e-5f, 1e-5f, 1e-5f, 1},
         {"stagnant from the second half on", 12, 1e-5f, 1e-5f, 1e-5f, 1},
         {"the last iteration, poor", 20, 2e-3f, 1e-4f, 1e-4f, 0},
+        {"the last iteration, poor though half as large as at first", 20, 0.04f, 0.05f, 0.05f, 0},
         {"the last iteration, velocity poor", 20, 1e-5f, 1e-4f, 0.02f, 0},
         {"the last iteration, fair", 20, 5e-4f, 1e-4f, 1e-4f, 3},
         {"the last iteration, good", 20, 0.9e-4f, 0.9e-3f, 0.9e-3f, 1},
