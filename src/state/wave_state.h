@@ -135,7 +135,7 @@ struct wave_spectrum {
     float wave_tp = 0.0f;              // peak period, s
     float wave_l0 = 0.0f;              // deep-water length of the significant period, m
     float principal_dir = 0.0f;        // radians
-    float spec_angle = 0.0f;           // orientation of the grid that wrote nested spectra, degrees
+    float spec_angle = 0.0f;           // from which nested spectra count their directions, degrees
     float water_level = 0.0f;          // of the spectrum's record, m
     int spec_date = 0, spec_time = 0;  // time stamp div and mod 100000; or 0 and a plain index
 

@@ -430,27 +430,21 @@ TEST_F(WaveSpectrum, OnlyNestedSpectraAreTurnedToTheGrid) {
     }
 }
 
-// On the map the waves travel towards 90 degrees.
-TEST_F(WaveSpectrum, NestedSpectraOfASeaFromTheSideKeepTheirDirection) {
+// On the map the waves travel towards 90 degrees, and the wind chooses the side at which they enter.
+TEST_F(WaveSpectrum, NestedSpectraKeepTheirDirectionWhateverSideTheSeaEntersFrom) {
     const test_sea sea{.direction = 60, .narrowness = 200};
-    const auto run_parent = [&](const std::string& later) {
+    const std::string side = sea.record("1 5 90 0.1 0"), ahead = sea.record("1 5 0 0.1 0");
+    for (const std::string& seas : {side, ahead + side, side + ahead}) {
         place_grid("0 0 30");
         options("iprp 2 inest 1 3 3");
-        write("case.eng", sea.header() + sea.record("1 5 90 0.1 0") + later);
-        return run();
-    };
-    const std::string warning = "WARNING: Nested spectra do not count from the angle in their header";
-    EXPECT_EQ(count_of(run_parent(""), warning), 0);
-    write("nest.dat", read("nest.out"));
-    place_grid("0 0 100");
-    options("iprp 1 ibnd 1");
-    run();
-    EXPECT_NEAR(wave.wv_dir(1, 3), -10, 1);
-
-    const std::string ahead = sea.record("2 5 0 0.1 0");
-    const std::string console = run_parent(ahead + ahead);
-    EXPECT_EQ(count_of(console, warning), 1);
-    EXPECT_CONTAINS(console, "with the angle 30");
+        write("case.eng", sea.header() + seas);
+        run();
+        write("case.eng", read("nest.out"));
+        place_grid("0 0 100");
+        options("iprp 1 ibnd 1");
+        run();
+        EXPECT_NEAR(wave.wv_dir(1, 3), -10, 1);
+    }
 }
 
 TEST_F(WaveSpectrum, SeveralPointsVaryTheBoundary) {

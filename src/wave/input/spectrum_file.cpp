@@ -17,8 +17,8 @@ constexpr int most_points = 4000;  // of a cycle
 bool is_plausible(const spectrum_record& record) {
     constexpr double largest_stamp = 2.0e14;
     constexpr float largest = 1.0e4f;
-    const auto values = {record.wind_speed, record.wind_dir, record.peak_frequency, record.water_level,
-                         record.height};
+    const auto values = {record.wind_speed,  record.wind_dir, record.peak_frequency,
+                         record.water_level, record.height,   record.angle};
     return record.stamp > -1.0e9 && record.stamp < largest_stamp && record.peak_frequency >= 0.0f &&
            std::ranges::all_of(values, [](float value) { return std::abs(value) < largest; });
 }
@@ -102,8 +102,11 @@ void spectrum_file::read_first_line() {
         std::string_view line;
         next_filled_line(in_, 150, line);
         r.height = 0.0f;
-        status = read_free(line, r.stamp, r.wind_speed, r.wind_dir, r.peak_frequency, r.water_level, r.x, r.y,
-                           r.height);
+        r.angle = angle;
+        free_reader values(line);
+        values.read(r.stamp, r.wind_speed, r.wind_dir, r.peak_frequency, r.water_level, r.x, r.y, r.height);
+        status = values.status();
+        if (status == read_status::ok) values.read(r.angle);
     }
     if (status == read_status::bad_value || !is_plausible(r))
         stop_at_line(in_, "Could not use the first line of a spectrum");

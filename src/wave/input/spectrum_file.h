@@ -15,6 +15,7 @@ struct spectrum_record {
     float water_level = 0.0f;                  // m
     double x = 0.0, y = 0.0;                   // of a nest point, m
     float height = 0.0f;                       // there, m
+    float angle = 0.0f;                        // from which its directions count, degrees
     bool complete = true;       // false: the line ended early, and the values missing are the record's before
     std::vector<float> energy;  // m2/Hz/rad, frequency by frequency
 };

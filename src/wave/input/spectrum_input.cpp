@@ -41,13 +41,6 @@ void require_bins_of_first(const spectrum_file& second, const spectrum_file& fir
                      described(second), described(first));
 }
 
-// The angle on the same side of the seam at 0 and 360 degrees as the grid's.
-float beside_grid_angle(float angle) {
-    if (wave.wave_grid_angle >= 330.0f && std::abs(angle) <= 10.0f) return angle + 360.0f;
-    if (std::abs(wave.wave_grid_angle) <= 10.0f && angle >= 330.0f) return angle - 360.0f;
-    return angle;
-}
-
 }  // namespace
 
 void wave_set_stamp(double stamp) {
@@ -96,7 +89,6 @@ void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
     wave.nf_in = file_->nf;
     wave.nd_in = file_->nd;
     std::ranges::copy(file_->frequencies, wave.freq_in.begin());
-    wave.spec_angle = beside_grid_angle(file_->angle);
     wave.water_level = file_->first_water_level();
     if (second_) require_bins_of_first(*second_, *file_);
 }
@@ -192,6 +184,7 @@ bool spectrum_input::next_spectrum() {
     if (std::abs(wave.wind_degrees) > 270.0f) wave.wind_degrees -= std::copysign(360.0f, wave.wind_degrees);
     wave.spec_fp = first.peak_frequency;
     wave.water_level = first.water_level;
+    wave.spec_angle = first.angle;
     return true;
 }
 

@@ -14,7 +14,7 @@ namespace kor {
 class spectrum_input {
   public:
     void open_second_sea(const cycle_label& label);  // when iview asks for it and there is such a file
-    // Sets nf_in, nd_in, freq_in, spec_angle and the water level of the first spectrum.
+    // Sets nf_in, nd_in, freq_in and the water level of the first spectrum.
     void open(text_stream spec_file, const cycle_label& label);
     void warn_of_repetition(int wave_runs) const;     // when a steered run makes more than they serve
     std::vector<int> skip_for_warm_start(int count);  // returns the time parts of their stamps
@@ -22,9 +22,9 @@ class spectrum_input {
     bool has_second_sea() const { return second_.has_value(); }
     bool uses_nest_dat() const { return nest_dat_; }
 
-    // These read the records of a pass and put the first one's stamp, wind, peak frequency and water level
-    // into the wave record. False after the last spectrum of a run alone; one that is cut short stops the
-    // run.
+    // These read the records of a pass and put the first one's stamp, wind, peak frequency, water level and
+    // angle into the wave record. False after the last spectrum of a run alone; one that is cut short stops
+    // the run.
     bool next_spectrum();
     void next_second_sea();
     [[noreturn]] void stop_without_spectrum() const;  // when not even the first was there

@@ -118,6 +118,15 @@ float longshore_estimate(wave_cell file_cell, int i, int j) {
     return count > 0 ? sum / float(count) : 0.0f;
 }
 
+// The directions of nested spectra count from the march. So a sea that has entered from another side than
+// column 1 tells the angle of its own; a second pass always comes from the opposite side, as its reader
+// knows.
+std::string angle_of_side_march() {
+    const float turn = wave.orientation().degrees();
+    if (wave.wave_pass != only_pass || turn == 0.0f) return {};
+    return fixed(std::fmod(wave.wave_grid_angle + turn, 360.0f), 10, 4);
+}
+
 // With as many decimals as leave a blank before the number: a level far from the datum would run into the
 // number before it, and a reader of fields parted by blanks would lose a column.
 std::string parted(float value, int width, int decimals) {
@@ -176,7 +185,6 @@ void write_nest_spectra(wave_text_files& files) {
     // With waves alone the speed is 0, and the file has the direction in radians.
     const float wind_dir = wave.iprp_run == waves_alone ? wave.wind_dir : wave.wind_dir / radians_per_degree;
     int point = int(wave.kout_cells.size());
-    files.fit_nest_headers();
     for (const wave_cell cell : wave.nest_cells) {
         const auto [i, j] = wave.orientation().to_comp(cell);
         const map_point place = wave.on_map(xc[cell.i - 1], yc[cell.j - 1]);
@@ -184,7 +192,8 @@ void write_nest_spectra(wave_text_files& files) {
         const std::string header = fixed(wave.wind_speed, 8, 2) + fixed(wind_dir, 8, 2) +
                                    fixed(period > 0.0f ? 1.0f / period : 0.0f, 8, 4) +
                                    fixed(wave.water_level, 8, 2) + fixed(place.x, 15, 2) +
-                                   fixed(place.y, 15, 2) + fixed(wave.wv_height_calc(i, j), 8, 3);
+                                   fixed(place.y, 15, 2) + fixed(wave.wv_height_calc(i, j), 8, 3) +
+                                   angle_of_side_march();
         ++point;
         const bool second = wave.wave_pass == second_pass;
         if (auto& out = second ? files.nest_second_pass : files.nest) write_spectrum(*out, header, point);

@@ -1,13 +1,11 @@
 // Which text files a wave run writes, whether it begins or continues them, and their headers.
 #include "wave/results/text_files.h"
 
-#include <cmath>
-#include <fstream>
+#include <filesystem>
 #include <utility>
 
 #include "base/files.h"
 #include "base/run_files.h"
-#include "base/text_stream.h"
 #include "state/wave_state.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
@@ -31,27 +29,10 @@ record_layout spectra_layout(const std::string& first_line, std::size_t cells) {
     return layout;
 }
 
-// The angle from which the directions of nested spectra count ends the first line of their file.
-float angle_in_header(const std::string& name) {
-    std::ifstream in(system_path(name));
-    std::string line;
-    std::getline(in, line);
-    int nf = 0, nd = 0, points = 0;
-    float angle = wave.wave_grid_angle;
-    read_free(line, nf, nd, points, angle);
-    return angle;
-}
-
-record_layout nest_layout(float angle) {
+record_layout nest_layout() {
     if (wave.inest < 1) return {};
-    return spectra_layout(free_record(wave.nf_in, wave.nd_in, wave.inest, angle), wave.nest_cells.size());
-}
-
-// An earlier run's spectra may count from any side of the grid.
-record_layout nest_layout(const std::string& name) {
-    const float earlier = wave.continues_run() ? angle_in_header(name) : wave.wave_grid_angle;
-    const bool from_a_side = std::abs(std::remainder(earlier - wave.wave_grid_angle, 90.0f)) < 0.01f;
-    return nest_layout(from_a_side ? earlier : wave.wave_grid_angle);
+    return spectra_layout(free_record(wave.nf_in, wave.nd_in, wave.inest, wave.wave_grid_angle),
+                          wave.nest_cells.size());
 }
 
 bool holds_more_than(const std::vector<std::string>& header, const std::string& name) {
@@ -143,36 +124,13 @@ void wave_text_files::open_points(const cycle_label& label) {
         open(
             {&spectra, wave.obse_file,
              spectra_layout(free_record(wave.nf_in, wave.nd_in), wave.has_two_passes() ? 2 * cells : cells)});
-    if (wave.inest != 0) open({&nest, wave.nest_file, nest_layout(wave.nest_file)});
+    if (wave.inest != 0) open({&nest, wave.nest_file, nest_layout()});
     if (wave.inest < 1) return;
     if (wave.has_two_passes())
-        open_in_series({&nest_second_pass, "wav.spc", nest_layout("wav.spc")},
+        open_in_series({&nest_second_pass, "wav.spc", nest_layout()},
                        label.continues_series() && file_exists("wav.spc"));
     if (label.is_cycle(1) || file_exists(nest_series_name))
-        open_in_series({&nest_series, nest_series_name, nest_layout(nest_series_name)}, !label.is_cycle(1));
-}
-
-// The directions of nested spectra count from the march, but a file has one angle for all: the first sea
-// settles it. A second pass is always marched from the opposite side, and its reader knows that.
-void wave_text_files::fit_nest_headers() {
-    if (wave.wave_pass != only_pass) return;
-    fit_nest_header(nest, wave.nest_file);
-    fit_nest_header(nest_series, nest_series_name);
-}
-
-void wave_text_files::fit_nest_header(file& out, const std::string& name) {
-    if (!out || wave.inest < 1) return;
-    const float turn = wave.orientation().degrees();
-    const float angle = turn > 0.0f ? std::fmod(wave.wave_grid_angle + turn, 360.0f) : wave.wave_grid_angle;
-    out->flush();
-    const float written = angle_in_header(name);
-    if (std::abs(std::remainder(angle - written, 360.0f)) < 0.01f) return;
-    if (!holds_more_than(nest_layout(written).header, name))
-        result_file{&out, name, nest_layout(angle)}.begin();
-    else if (!std::exchange(angle_told_[wave.imod], true))
-        diag_print_warning("Nested spectra do not count from the angle in their header: ", "  File: " + name,
-                           "  From spectrum" + wave_stamp_text(1) + " on the sea came from another side",
-                           "  Give such spectra a file of their own, with the angle " + free_form(angle));
+        open_in_series({&nest_series, nest_series_name, nest_layout()}, !label.is_cycle(1));
 }
 
 void wave_text_files::flush() {

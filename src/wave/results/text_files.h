@@ -3,7 +3,6 @@
 // it has come to the first spectrum that they lack.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <span>
 #include <string>
@@ -24,7 +23,6 @@ struct wave_text_files {
     void open_fields(const cycle_label& label);  // may change iwet
     void open_points(const cycle_label& label);  // once the input's frequencies are known
     void begin_record();                         // once the spectrum's stamp is known
-    void fit_nest_headers();                     // before spectra at nest cells are written
     void flush();
 
     std::vector<int> earlier_stamps;  // of the spectra that a continuing run has skipped
@@ -43,10 +41,7 @@ struct wave_text_files {
     void open_in_series(result_file result, bool later_cycle);
     bool go_on(result_file& result) const;
 
-    void fit_nest_header(file& out, const std::string& name);
-
     std::vector<result_file> waiting_;
-    std::array<bool, 4> angle_told_{};  // by corner
 };
 
 // Values in fields of one width, so many on a line; the first one begins a line.
