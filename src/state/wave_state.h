@@ -228,7 +228,7 @@ struct wave_model_state : wave_file_names,
     int isteer = 0, iidate = 0;  // 1 in a labelled series of runs, and the number of its cycle
     bool wind_found = false;     // a wind field is in use
     int spectra_skipped = 0;     // whole steering intervals before the flow's start time
-    bool lack_of_water_told = false, opposing_wind_told = false;
+    bool lack_of_water_told = false, opposing_wind_told = false, raised_waves_told = false;
     double saved_hours = 0.0;  // that time, in a steered run; above 0 the run continues another
     wave_first_pass first;
 

@@ -400,7 +400,10 @@ TEST_F(WaveSpectrum, OnePassWarnsOfAStrongWindAgainstIt) {
 TEST_F(WaveSpectrum, StrongWindAlongTheBoundaryRaisesTheIncidentWaves) {
     options("iprp 0");
     depths(6, 5, 10, [](int, int j) { return j == 1 ? 1 : 16; });
-    EXPECT_CONTAINS(run_sea({.height = 0.5}, "1 20 30 0.1 0"), "*** Inflat incident wave ***");
+    const std::string console = run_sea({.height = 0.5}, "1 20 30 0.1 0");
+    EXPECT_CONTAINS(console, "*** Inflat incident wave ***");
+    EXPECT_CONTAINS(console, "WARNING: The wind raises the waves that enter");
+    EXPECT_CONTAINS(console, "from  0.50 m to  2.20 m");
     EXPECT_NEAR(prepared_height(), std::sqrt(0.75) * 0.5 * std::pow(20, 1.5) / std::sqrt(0.9806) / 17.8,
                 1e-3);
     EXPECT_FLOAT_EQ(wave.bnd_height_factor(1), 0.5f);

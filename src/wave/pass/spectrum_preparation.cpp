@@ -7,6 +7,7 @@
 #include "wave/pass/spectrum_bins.h"
 #include "wave/pass/wave_pass.h"
 #include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
 
 namespace kor {
 
@@ -223,12 +224,23 @@ float densities_to_energies() {
     return std::atan2(across, along);
 }
 
+void warn_of_raised_waves(float height) {
+    constexpr float notable = 1.25f;
+    if (wave.raised_waves_told || wave.hs_in <= low_sea || height < notable * wave.hs_in) return;
+    wave.raised_waves_told = true;
+    diag_print_warning("The wind raises the waves that enter, for it blows across the first axis: ",
+                       "  Spectrum" + wave_stamp_text(1) + ", from" + fixed(wave.hs_in, 6, 2) + " m to" +
+                           fixed(height, 6, 2) + " m",
+                       "  To keep a measured height, give it as nested spectra: ibnd -1");
+}
+
 // A strong wind along the boundary would have made higher waves than those given; less so in shallow rows.
 void inflate_incident_waves(float mean_direction) {
     const float wind = wave.wind_speed;
     const float height = std::cos(wave.wind_dir - mean_direction) * std::abs(std::sin(wave.wind_dir)) * wind *
                          std::sqrt(wind) / std::sqrt(g_wave * wave.spec_fp) / 17.8f;
     if (wave.hs_in >= height) return;
+    warn_of_raised_waves(height);
     wave_say("Max Windwave(m) =", height, "m, wind speed =", wave.record_wind_speed);
     wave_say("*** Inflat incident wave ***");
     scale_spectrum(std::pow(height / wave.hs_in, 2.0f));
