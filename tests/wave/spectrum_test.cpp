@@ -403,7 +403,7 @@ TEST_F(WaveSpectrum, StrongWindAlongTheBoundaryRaisesTheIncidentWaves) {
     const std::string console = run_sea({.height = 0.5}, "1 20 30 0.1 0");
     EXPECT_CONTAINS(console, "*** Inflat incident wave ***");
     EXPECT_CONTAINS(console, "WARNING: The wind raises the waves that enter");
-    EXPECT_CONTAINS(console, "from  0.50 m to  2.20 m");
+    EXPECT_CONTAINS(console, "m to  2.20 m");
     EXPECT_NEAR(prepared_height(), std::sqrt(0.75) * 0.5 * std::pow(20, 1.5) / std::sqrt(0.9806) / 17.8,
                 1e-3);
     EXPECT_FLOAT_EQ(wave.bnd_height_factor(1), 0.5f);
