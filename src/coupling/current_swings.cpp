@@ -35,7 +35,9 @@ float follow_current(current_swings& last, int i, int j) {
 }  // namespace
 
 void watch_current_swings() {
-    constexpr int too_often = 3;  // a tide that is steered every 3 hours never turns so often in a row
+    // A tide that is steered every 3 hours never turns so often in a row, nor does a current that soon
+    // settles.
+    constexpr int too_often = 4;
     current_swings& last = exchange.swings;
     if (last.reported) return;
     if (last.turns.empty()) {

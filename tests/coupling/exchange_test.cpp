@@ -430,7 +430,7 @@ TEST_F(EqualGrids, ACurrentThatSwingsFromRunToRunIsReportedOnce) {
     } cases[] = {{{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, true},
                  {{0.9f, 0.0f, -0.9f, 0.0f, 0.9f, 0.0f, -0.9f}, false},
                  {{0.9f, 0.8f, 0.9f, 0.8f, 0.9f, 0.8f, 0.9f}, false},
-                 {{0.9f, 0.4f, 0.7f, 0.6f, 0.6f, 0.6f, 0.6f}, false}};
+                 {{0.9f, 0.4f, 0.9f, 0.4f, 0.6f, 0.5f, 0.6f}, false}};
     for (const auto& c : cases) {
         couple_equal_grids(4, 3);
         std::ostringstream console;
