@@ -243,6 +243,7 @@ struct sed_state {
     int nhardbottom = 0;
     array1<int> hardbottom_cells;       // (1..nhardbottom) ascending
     cell_array<float> hardbottom_elev;  // m, or no_hardbottom; that of gates too, which are not listed
+    cell_array<bool> mixed_cover;       // the mixing layer reaches down to the hard bottom
     cell_array<bool> fixed_bed;         // under gates and weirs, which neither take sand nor give it
 
     // Boundaries
@@ -307,6 +308,8 @@ inline sed_state sed;
 
 // The bed changes in this step; the sediment step decides it.
 inline bool morph_active = false;
+// The composition of its layers too
+inline bool sorting_active = false;
 
 // The number of a class or layer in the names of datasets: "01", "02", ...
 inline std::string sed_layer_label(int number) { return (number < 10 ? "0" : "") + std::to_string(number); }

@@ -4,7 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -60,6 +62,15 @@ class sand_run : public flow_run {
         struct_hardbottom();
     }
 
+    // Gives all layers these fractions.
+    static void fill_bed(const std::function<std::array<float, 3>(int i)>& fractions) {
+        for (int i = 1; i <= grid.ncells; ++i)
+            for (int k = 1; k <= sed.nsed; ++k) {
+                sed.pbk1(i, k) = fractions(i)[k - 1];
+                for (int l = 1; l <= sed.nlay; ++l) sed.pbk(i, k, l) = sed.pbk1(i, k);
+            }
+    }
+
     void step_and_count(int steps) {
         if (left_.empty()) open_account();
         for (int n = 0; n < steps; ++n) {
@@ -80,13 +91,16 @@ class sand_run : public flow_run {
             (gain > 0.0 ? deposited : eroded) += std::abs(gain);
             in_water += grid.areap(i) * load(i, k);
         }
-        return (deposited - eroded + in_water + left_[k]) / std::max(eroded, deposited);
+        const double by_water = sed.morph_accel_factor * (in_water + left_[k]);
+        return (deposited - eroded + by_water) / std::max(eroded, deposited);
     }
 
   private:
     void open_account() {
         left_.assign(std::size_t(sed.nsed) + 1, 0.0);
-        for (int k = 0; k <= sed.nsed; ++k) first_fraction_.push_back(k > 0 ? sed.pbk(1, k, 1) : 0.0);
+        first_fraction_.alloc(grid.ncells, sed.nsed);
+        for (int k = 1; k <= sed.nsed; ++k)
+            for (int i = 1; i <= grid.ncells; ++i) first_fraction_(i, k) = sed.pbk(i, k, 1);
     }
 
     static double outflow(int i, int face, int g, int k) {
@@ -104,15 +118,24 @@ class sand_run : public flow_run {
         return now + timing.tl_c3 * (now - sed.h2(i) * sed.Ctk2(i, k) / sed.btk2(i, k));
     }
 
-    // In m. The bed starts with the same fractions everywhere, and keeps them below its layers.
+    // In m. All layers of a cell start with the same fractions, and the bed keeps them below its layers.
+    // Nothing below a hard bottom counts.
     double bed_gain(int i, int k) const {
-        double gain = first_fraction_[k] * (double(grid.zb(i)) - sed.zb0(i));
+        const double first = first_fraction_(i, k);
+        const double zb = double(grid.zb(i)) + sed.zb_remainder(i);
+        double gain = first * (zb - sed.zb0(i));
         if (sed.single_grain_size) return gain;
-        for (int l = 1; l <= sed.nlay; ++l) gain += sed.db(i, l) * (sed.pbk(i, k, l) - first_fraction_[k]);
+        double below = zb - sed.hardbottom_elev(i);  // this layer's top
+        for (int l = 1; l <= sed.nlay; ++l) {
+            const double thickness = std::min<double>(sed.db(i, l), std::max(below, 0.0));
+            gain += thickness * (sed.pbk(i, k, l) - first);
+            below -= thickness;
+        }
         return gain;
     }
 
-    std::vector<double> left_, first_fraction_;  // by class; kg through the boundaries
+    std::vector<double> left_;      // by class; kg through the boundaries
+    array2<float> first_fraction_;  // (i, class)
 };
 
 }  // namespace kor

@@ -355,6 +355,38 @@ TEST_P(SedimentBalance, InARiverOverATrench) {
     }
 }
 
+TEST_P(SedimentBalance, OfAHeapOnRockWhoseLayersHoldOtherGrains) {
+    const struct {
+        balance_case balance;
+        float dt;
+        int steps;
+    } cases[] = {
+        {{"short steps", clear_water, 1e-4}, 60.0f, 300},
+        {{"long steps", clear_water, 1e-4}, 1800.0f, 20},
+        {{"accelerated", clear_water + "MORPH_ACCEL_FACTOR 10\n", 1e-4}, 300.0f, 20},
+        {{"fed with other grains", "", 1e-4}, 300.0f, 60},
+        {{"fed, EXNER", exner, 1e-4}, 300.0f, 60},
+        {{"waves", waves, 1e-4}, 300.0f, 60},
+        {{"from saved states", clear_water, 1e-4, -1.0, true}, 300.0f, 60},
+    };
+    for (const auto& c : cases) {
+        const auto heap = [](double, double y) { return std::abs(y - 150.0) < 50.0 ? 0.1 : 0.0; };
+        make_grid(6, 18, {.depth = [&](double x, double y) { return 5.0 - heap(x, y); }, .cell_size = 20.0});
+        sand_run run(c.dt, three_sizes + c.balance.cards);
+        run.start_river(500.0);
+        run.lay_hard_bottom(heap);
+        run.fill_bed([&](int i) -> std::array<float, 3> {
+            if (grid.zb(i) > -4.95f) return {0.6f, 0.3f, 0.1f};
+            return {0.0f, 0.3f, 0.7f};
+        });
+        for (int step = 1; step <= c.steps; ++step) {
+            if (c.balance.goes_on && step > 1) sed.steps_made = 0, sed.btk_read = true;
+            run.step_and_count(1);
+        }
+        expect_balance(run, c.balance);
+    }
+}
+
 TEST_P(SedimentBalance, OnFlatsThatFallDry) {
     const std::string stirring =
         "CONSTANT_WAVE_HEIGHT 0.3\nCONSTANT_WAVE_PERIOD 4\nCONSTANT_WAVE_DIRECTION 90\n";
@@ -470,7 +502,7 @@ TEST(SedimentStep, ALongBareFloorGivesNoSand) {
         sand_run run(600.0f, cards + clear_water);
         run.start_river(river_discharge);
         run.lay_hard_bottom([](double, double y) { return y < 3000.0 ? 0.001 : -1.0; });
-        run.step_and_count(40);
+        run.step_and_count(80);  // the coarsest grains of the cover travel at 10 cm/s
         expect_balance(run, {cards.c_str(), "", 0.01});
         EXPECT_LT(sed.Ct(river_cell(100)), 1e-3f * sed.Ct(river_cell(160))) << cards;
     }
@@ -597,6 +629,19 @@ TEST(AvalanchingLimits, RockStandsAndADryBankMakesNoWater) {
     }
     EXPECT_GT(slid, 2);
     EXPECT_NEAR(bed_volume(), volume, 1e-5 * volume);
+}
+
+TEST(AvalanchingLimits, SandThatSlidesOntoRockKeepsItsGrains) {
+    make_cartesian_grid(12, 12, heap(2.0));
+    sand_run run(60.0f, three_sizes + "REPOSE_ANGLE 30\nCONSTANT_WAVE_HEIGHT 2\nCONSTANT_WAVE_PERIOD 9\n");
+    run.start(still);
+    run.lay_hard_bottom([](double x, double y) { return std::hypot(x - 6.0, y - 6.0) < 2.5 ? 2.0 : 0.0; });
+    run.fill_bed([](int i) -> std::array<float, 3> {
+        if (grid.zb(i) > -9.0f) return {0.6f, 0.3f, 0.1f};
+        return {0.0f, 0.3f, 0.7f};
+    });
+    run.step_and_count(10);
+    expect_balance(run, {"heap", "", 1e-4});
 }
 
 // ---- The step among the others

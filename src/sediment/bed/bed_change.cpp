@@ -11,6 +11,7 @@
 #include "base/messages.h"
 #include "sediment/bed/bed.h"
 #include "sediment/bed/cell_blocks.h"
+#include "sediment/bed/mixed_cover.h"
 #include "state/flow_state.h"
 #include "state/sed_state.h"
 
@@ -116,7 +117,7 @@ class sorting_block {
         const block_values& relaxed = work_[k - 1];
         cells_.each([=, this, &relaxed](int i, int j) {
             const float before = sed.pbk(i, k, 1), normalised = relaxed[j] / sum_fractions_[j];
-            const float p = flow.iwet(i) != 0 ? normalised : before;
+            const float p = flow.iwet(i) != 0 && !sed.mixed_cover(i) ? normalised : before;
             const float change = std::abs(p - before), largest = change_[j];
             sed.pbk(i, k, 1) = p;
             change_[j] = change > largest ? change : largest;
@@ -153,11 +154,12 @@ void bedchangesort() {
         for (float so_far = largest; change > so_far && !largest.compare_exchange_weak(so_far, change);)
             continue;
     });
-    sed.bed_comp_resid = largest;
+    sed.bed_comp_resid = std::max<float>(largest, sort_mixed_covers());
 }
 
 void bedsort_settle() {
     for_cell_blocks([](cell_block cells) { sorting_block(cells).settle(); });
+    settle_mixed_covers();
 }
 
 bool bedchange_damp() {

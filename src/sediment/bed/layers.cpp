@@ -5,6 +5,7 @@
 
 #include "sediment/bed/bed.h"
 #include "sediment/bed/cell_blocks.h"
+#include "sediment/bed/mixed_cover.h"
 #include "state/flow_state.h"
 #include "state/sed_state.h"
 #include "state/steer_state.h"
@@ -33,6 +34,7 @@ class bed_column {
 
     void update() {
         if (flow.iwet(i_) == 0) return keep_thicknesses(1);
+        if (sed.mixed_cover(i_)) return keep_thicknesses(2);
         const float thickness = old_thickness(2) - lowering_;  // what the second layer is left with
         if (thickness > sed.bed_layer_max_thickness) return split(thickness);
         if (thickness < sed.bed_layer_min_thickness) return merge(thickness);
@@ -133,6 +135,7 @@ void mixing_layer() {
         }
         sed.db(i, 1) = std::min(std::max(thickness, 2.0f * d50), sed.bed_layer_max_thickness);
     });
+    fit_layers_to_cover();
 }
 
 void bedgrad() {

@@ -79,6 +79,7 @@ void make_arrays() {
         sed.btk2 = sed.btk1;
     }
     sed.zb1 = sed.zb0 = grid.zb;
+    sed.zb_remainder.alloc(grid.ncells);
 }
 
 void adaptation_lengths_init() {
@@ -111,6 +112,7 @@ void settle_hiding() {
 void mark_lasting_beds() {
     sed.hardbottom_elev.alloc(grid.ncells_total, no_hardbottom);
     sed.fixed_bed.alloc(grid.ncells_total);
+    sed.mixed_cover.alloc(grid.ncells_total);
     if (sed.hardbottom) hardbottom_read();
     struct_hardbottom();
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "flow/faces.h"
+#include "sediment/bed/mixed_cover.h"
 #include "sediment/transport/sed_step.h"
 #include "state/sed_state.h"
 #include "structures/structures.h"
@@ -77,6 +78,7 @@ bool sweep() {
         for_owned_faces(i, [&](const flow_face& f) {
             const slide s = slide_at(f);
             if (!(s.volume > 0.0f)) return;
+            if (sorting_active) slide_grains(s.from, s.to, s.volume);
             move_bed(s.from, -s.volume / grid.areap(s.from));
             move_bed(s.to, s.volume / grid.areap(s.to));
             too_steep = too_steep || s.too_steep;

@@ -26,10 +26,6 @@ constexpr float single_precision = 1e-6f;  // the share of a value below which n
 
 bool is_equilibrium_model() { return sed.sed_formulation == sed_exner; }
 
-bool composition_changes() {
-    return !sed.single_grain_size && sed.calc_bed_composition && timing.time_hrs >= sed.bed_comp_start_time;
-}
-
 // A relaxed concentration lags behind when the iterations run out, as they do where the water crosses many
 // cells in a step or the capacity is damped. The lag would be sand lost or made.
 void prepare_solver() {
@@ -40,10 +36,7 @@ void prepare_solver() {
 // Only a saved state holds the total-load correction before the first step. A cold start's first step fills
 // the water with sand, a leap which three levels would carry on out of nothing.
 void start_time_levels() {
-    if (sed.steps_made == 0) {
-        if (!sed.btk_read) sed.btk1 = sed.btk;
-        sed.zb_remainder.alloc(grid.ncells);
-    }
+    if (sed.steps_made == 0 && !sed.btk_read) sed.btk1 = sed.btk;
     if (sed.steps_made <= 1 && three_level()) {
         sed.h2 = flow.h1;
         sed.Ctk2 = sed.Ctk1;
@@ -60,7 +53,7 @@ void prepare_iterations() {
     start_time_levels();
     assemble_water_column();
     sed_adaptation();
-    if (composition_changes()) {
+    if (sorting_active) {
         sorting_adaptation();
         mixing_layer();
     }
@@ -93,7 +86,7 @@ iteration_result iterate() {
     if (is_equilibrium_model()) exner_divergence();
 
     sed.bed_comp_resid = 0.0f;
-    if (composition_changes())
+    if (sorting_active)
         bedchangesort();
     else
         bedchange();
@@ -153,7 +146,7 @@ void settle_sorted_bed() {
 }
 
 void update_composition() {
-    if (composition_changes()) bedgrad();
+    if (sorting_active) bedgrad();
     sedpercentile(50, sed.d50);
     sedpercentile(90, sed.d90);
 }
@@ -162,10 +155,12 @@ void update_composition() {
 
 void sed_imp() {
     morph_active = timing.time_hrs >= sed.morph_start_time && sed.morph_accel_factor >= 1e-6f;
+    sorting_active =
+        !sed.single_grain_size && sed.calc_bed_composition && timing.time_hrs >= sed.bed_comp_start_time;
     if (sed.steps_made == 0) prepare_solver();
     prepare_iterations();
     iterate_to_convergence();
-    if (composition_changes()) settle_sorted_bed();
+    if (sorting_active) settle_sorted_bed();
     stop_if_divergent();
     if (!is_equilibrium_model()) net_gradients();
     if (!sed.single_grain_size) update_composition();

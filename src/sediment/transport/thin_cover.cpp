@@ -8,6 +8,7 @@
 #include <cmath>
 #include <vector>
 
+#include "sediment/bed/mixed_cover.h"
 #include "sediment/transport/sed_step.h"
 
 namespace kor {
@@ -24,13 +25,14 @@ cell_array<cover_state> cover;
 std::vector<int> downstream_order, path;
 array2<float> bed_sources;  // (i, class) Sb of slope and waves in the last iteration
 
-// The rate at which a cell would give all its cover in this step, kg/s. Without the part that is too small to
-// show in zb, a bed that has been rounded up would give more than it has.
-float cover_rate(int i) {
-    const float thickness = sed.zb1(i) - sed.hardbottom_elev(i) + sed.zb_remainder(i);
-    const float volume = std::max(thickness, 0.0f) * grid.areap(i);
-    return volume * sed.one_minus_porosity * sed.sed_density /
+// The rate at which a cell would give so much sand, m, in this step, kg/s
+float rate_of_loss(int i, float thickness) {
+    return thickness * grid.areap(i) * sed.one_minus_porosity * sed.sed_density /
            (std::max(sed.morph_accel_factor, 1.0f) * timing.dt);
+}
+float cover_rate(int i) { return rate_of_loss(i, cover_thickness(i)); }
+float class_rate(int i, int k) {
+    return rate_of_loss(i, sorting_active ? class_in_cover(i, k) : sed.pbk(i, k, 1) * cover_thickness(i));
 }
 
 void make_room() {
@@ -118,8 +120,7 @@ float limit_by_cover(const class_equation& equation) {
         const float lag =
             sed.sed_formulation == sed_exner ? 0.0f : 1.0f / std::max(exchange_rate(i, k), 1e-10f);
         const float supply = equation.supply(i), turnover = equation.turnover(i);
-        const float erodible =
-            sed.pbk(i, k, 1) * cover_rate(i) + grid.areap(i) * bed_sources(i, k) - safety_share * supply;
+        const float erodible = class_rate(i, k) + grid.areap(i) * bed_sources(i, k) - safety_share * supply;
         float& capacity = sed.Ctkstar(i, k);
         capacity = std::min(capacity, std::max((supply + erodible) / turnover + lag * erodible, 0.0f));
         const float C = std::max((capacity + lag * supply) / (1.0f + lag * turnover), 0.0f);
