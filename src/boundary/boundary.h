@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/array.h"
 #include "base/text_stream.h"
@@ -24,9 +25,12 @@ void flux_bnd_update();   // flow.flux through the faces whose flux is given: fl
 void bound_uv();          // boundary terms of the momentum equations; splits flow.sp into spu and spv
 void bound_pp();          // boundary terms of the pressure correction
 
-// The water level that the boundaries impose at any time, m: the mean over the middle cells of those with a
-// level, under the ramp of the current time and the pressure curve; 0 without any.
-float bound_wse_at_time(double seconds);
+// The water level that each boundary with one imposes on its middle cell at any time, m, under the ramp of
+// the current time and the pressure curve; in the order of for_each_level_boundary, no_level for one without
+// cells. And the mean of such levels, 0 without any.
+std::vector<float> bound_levels_at_time(double seconds);
+float mean_bound_level(const std::vector<float>& levels);
+float bound_wse_at_time(double seconds);  // the mean at that time
 
 void bound_xshore_reset();  // for a repeated step: cross-shore boundaries forget the currents of the failed
                             // one

@@ -2,6 +2,7 @@
 // tidal constituents and parent simulations.
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "base/table_interpolation.h"
 #include "base/vector_field.h"
@@ -147,25 +148,36 @@ void bound_eval() {
     });
 }
 
-float bound_wse_at_time(double seconds) {
+std::vector<float> bound_levels_at_time(double seconds) {
     const float hours = float(seconds) / 3600.0f, pressure_rise = pres_curve_rise(hours);
-    float sum = 0.0f;
-    int count = 0;
+    std::vector<float> levels;
     for_each_boundary([&]<class Record>(int kind, const Record& boundary) {
         if constexpr (std::is_base_of_v<bnd_level, Record>) {
-            if (boundary.ncells < 1) return;
+            if (boundary.ncells < 1) return levels.push_back(no_level);
             Record then = boundary;  // the record itself keeps its levels and its place in the series
             if constexpr (std::is_base_of_v<bnd_nest_wse_rec, Record>)
                 nest_look_ahead(then, hours);
             else
                 evaluate(then, hours);
             ramp_levels(then);
-            sum +=
-                then.wse_now(middle_cell(boundary)) + (follows_pressure_curve(kind) ? pressure_rise : 0.0f);
-            ++count;
+            levels.push_back(then.wse_now(middle_cell(boundary)) +
+                             (follows_pressure_curve(kind) ? pressure_rise : 0.0f));
         }
     });
+    return levels;
+}
+
+float mean_bound_level(const std::vector<float>& levels) {
+    float sum = 0.0f;
+    int count = 0;
+    for (const float level : levels) {
+        if (level == no_level) continue;
+        sum += level;
+        ++count;
+    }
     return sum / float(std::max(count, 1));
 }
+
+float bound_wse_at_time(double seconds) { return mean_bound_level(bound_levels_at_time(seconds)); }
 
 }  // namespace kor

@@ -141,36 +141,48 @@ void find_still_water_depth() {
     if (steer.flow_to_wave_depth == bed_of_flow) take_flow_bed();
 }
 
-// The wet cells whose water follows the boundaries' level. That behind a gate or weir has one of its own, and
-// so has a lagoon behind a reef that has only a film left, or over which it falls free. The film itself
-// follows: the next flood runs over it.
-cell_array<char> cells_under_tide() {
+// Calls f(i) for the wet cells whose water follows the level of a boundary. That behind a gate or weir has
+// one of its own, and so has a lagoon behind a reef that has only a film left, or over which it falls free.
+// The film itself follows: the next flood runs over it.
+template <class F>
+void for_each_cell_under_tide(const bnd_level& boundary, F f) {
     cell_array<char> reached(grid.ncells_total);
     std::vector<int> front;
     const auto reach = [&](int i, bool from_water) {
         if (flow.iwet(i) == 0 || reached(i) || (has_water(i) && !from_water)) return;
         reached(i) = true;
+        f(i);
         if (i <= grid.ncells) front.push_back(i);
     };
-    for_each_level_boundary([&](int, const bnd_level& boundary) {
-        for_each_face(boundary, [&](int, int i, int, int) { reach(i, true); });
-    });
+    for_each_face(boundary, [&](int, int i, int, int) { reach(i, true); });
     while (!front.empty()) {
         const int i = front.back();
         front.pop_back();
         for (int k = 1; k <= grid.ncface(i); ++k)
             if (!struct_is_crest(k, i)) reach(grid.cell2cell(k, i), has_water(i) && !is_crest_overfall(k, i));
     }
-    return reached;
 }
 
-// The flow's level, risen with that of the boundaries. Behind a wall with a dry cell before it theirs stands
-// in for the flow's.
-void interpolate_level(float rise) {
+// Until the waves' time. An island or barrier may part waters whose boundaries rise and fall differently:
+// each takes the mean of those that reach it.
+cell_array<float> rise_with_tide() {
+    cell_array<float> rise(grid.ncells_total);
+    cell_array<int> boundaries(grid.ncells_total);
+    int n = 0;
+    for_each_level_boundary([&](int, const bnd_level& boundary) {
+        const float of_boundary = wave_forcing.tide_rise.at(n++);
+        for_each_cell_under_tide(boundary,
+                                 [&](int i) { rise(i) += (of_boundary - rise(i)) / float(++boundaries(i)); });
+    });
+    return rise;
+}
+
+// The flow's level, risen as given. Behind a wall with a dry cell before it that of the boundaries stands in
+// for the flow's.
+void interpolate_level(const cell_array<float>& rise, float boundary_level) {
     exchange_state& x = exchange;
-    const cell_array<char> under_tide = cells_under_tide();
-    fill_flow_field(x.flow_work1, [&](int i) { return flow.p(i) * gravinv + (under_tide(i) ? rise : 0.0f); });
-    x.wg_wse.fill(wave_forcing.tide_prev + rise);
+    fill_flow_field(x.flow_work1, [&](int i) { return flow.p(i) * gravinv + rise(i); });
+    x.wg_wse.fill(boundary_level);
     steer_scal_flow2wave(x.flow_work1, x.wg_wse, beyond_nearest);
 }
 
@@ -183,14 +195,14 @@ void find_water_level() {
             return exchange.wg_wse.fill(0.0f);
         case level_of_flow:
             diag_print_message(of_flow);
-            return interpolate_level(0.0f);
+            return interpolate_level(cell_array<float>(grid.ncells_total), tide_prev);
         case level_of_tide:
             return exchange.wg_wse.fill(tide_next);
         default:
             diag_print_message(of_flow, "            + tide(wave_time) - tide(flow_time)",
                                "   tide(flow_time) = " + fixed(tide_prev, 8, 4) +
                                    "  tide(wave_time) = " + fixed(tide_next, 8, 4) + " m");
-            return interpolate_level(tide_next - tide_prev);
+            return interpolate_level(rise_with_tide(), tide_next);
     }
 }
 

@@ -3,6 +3,8 @@
 // are interpolated linearly and ramped.
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <vector>
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -25,8 +27,12 @@ double time_of_flow() { return timing.time_sec_dp - (timing.ntime > 0 ? timing.d
 
 // The flow's state, with the tide of the later wave time, goes to the wave model.
 void hand_over_flow() {
-    wave_forcing.tide_prev = bound_wse_at_time(time_of_flow());
-    wave_forcing.tide_next = bound_wse_at_time(wave_forcing.wtime_next);
+    const std::vector<float> now = bound_levels_at_time(time_of_flow()),
+                             then = bound_levels_at_time(wave_forcing.wtime_next);
+    wave_forcing.tide_prev = mean_bound_level(now);
+    wave_forcing.tide_next = mean_bound_level(then);
+    wave_forcing.tide_rise.resize(now.size());
+    std::ranges::transform(then, now, wave_forcing.tide_rise.begin(), std::minus());
     setwave();
 }
 

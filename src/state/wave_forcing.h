@@ -2,6 +2,8 @@
 // wave times between which they are interpolated. Empty in a run without waves.
 #pragma once
 
+#include <vector>
+
 #include "base/array.h"
 
 namespace kor {
@@ -30,8 +32,9 @@ struct wave_forcing_state : interpolated_waves {
 
     interpolated_waves prev, next;              // at the earlier and the later wave time, never ramped
     double wtime_prev = 0.0, wtime_next = 0.0;  // those times, s
-    float tide_prev = 0.0f;                     // water level on the boundary when the waves were last run,
+    float tide_prev = 0.0f;                     // mean level of the boundaries when the waves were last run,
     float tide_next = 0.0f;                     // and at wtime_next, m
+    std::vector<float> tide_rise;               // of each in between, in the order of for_each_level_boundary
 };
 inline wave_forcing_state wave_forcing;
 

@@ -355,6 +355,7 @@ TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
     flow.u.fill(0.5f);
     wave_forcing.tide_prev = 0.25f;
     wave_forcing.tide_next = 0.75f;
+    wave_forcing.tide_rise = {0.5f};
     const float expected[] = {0.0f, 0.3f, 0.75f, 0.8f};
     for (int with_film : {0, 1}) {
         for (int cell : {3, 7, 11}) {
@@ -370,6 +371,28 @@ TEST_F(EqualGrids, TheWaterLevelFollowsItsMethod) {
             if (with_film) EXPECT_NEAR(wave.level_base(3, 2), expected[method], 1e-6f) << method;
             EXPECT_EQ(wave.curr_u_base(2, 2), method % 2 == 1 ? 0.5f : 0.0f);
         }
+    }
+    bnd.wse.clear();
+}
+
+// A sea in the west and a bay in the east, each with a boundary, and the third column a barrier between them
+TEST_F(EqualGrids, WatersThatLandPartsFollowTheirOwnBoundaries) {
+    couple_equal_grids(4, 3);
+    bnd.wse.resize(2);
+    for (bnd_wse_rec& boundary : bnd.wse) boundary.ncells = 1;
+    bnd.wse[0].cells.alloc(1, 5);
+    bnd.wse[0].faces.alloc(1, 4);
+    bnd.wse[1].cells.alloc(1, 8);
+    bnd.wse[1].faces.alloc(1, 2);
+    wave_forcing.tide_rise = {0.5f, -0.25f};
+    steer.flow_to_wave_wse = level_of_flow_and_tide;
+    flow.h.fill(2.0f);
+    flow.p.fill(0.25f * gravity);
+    for (const bool flooded : {false, true}) {
+        for (int cell : {3, 7, 11}) flow.iwet(cell) = flooded;
+        setwave();
+        EXPECT_NEAR(wave.level_base(1, 2), flooded ? 0.375f : 0.75f, 1e-6f);
+        EXPECT_NEAR(wave.level_base(4, 2), flooded ? 0.375f : 0.0f, 1e-6f);
     }
     bnd.wse.clear();
 }
