@@ -42,10 +42,28 @@ void write_dry_cell(int i) {
     flow.sp(i) = sum > 0.0f ? 0.0f : -1.0f;  // a cell without neighbours keeps its level
 }
 
+// Where the whole model is dry, the means of neighbours would fix no level: it would run away, and break the
+// step in which the water comes back.
+void keep_level(int i) {
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) flow.acoef(k, i) = 0.0f;
+    flow.su(i) = 0.0f;
+    flow.sp(i) = -1.0f;
+}
+
 // The value behind a face becomes known, with the coefficient a.
 void impose(int i, float value, float a) {
     flow.su(i) += value * a;
     flow.sp(i) -= a;
+}
+
+// A given level that stands a drying depth above the bed of a dry cell floods it as a wet neighbour would,
+// and then counts alone: a sea that has left its boundary would never come back.
+void flood_from_outside(int i, int k, float level) {
+    if (flow.iwet(i) != 0 || level <= grid.zb(i) + flow.drying_depth) return;
+    for (int other = 1, faces = grid.ncface(i); other <= faces; ++other) flow.acoef(other, i) = 0.0f;
+    flow.acoef(k, i) = 1.0f;
+    flow.su(i) = flow.p(grid.cell2cell(k, i)) - flow.p(i);
+    flow.sp(i) = 0.0f;
 }
 
 // Over the edge of its bed water falls at the critical depth, two thirds of that before it, m.
@@ -87,6 +105,7 @@ bool bound_level_reaches(const bnd_level& boundary, int j) {
 
 void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse) {
     for_each_face(boundary, [&](int j, int i, int k, int g) {
+        flood_from_outside(i, k, wse(j));
         flow.pp(g) = gravity * std::max(wse(j), level_of_free_fall(i)) - flow.p(g);
         impose(i, flow.pp(g), flow.acoef(k, i));
         flow.acoef(k, i) = 0.0f;
@@ -94,9 +113,11 @@ void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse) {
 }
 
 void bound_pp() {
+    const bool any_water =
+        std::find(flow.iwet.begin(), flow.iwet.begin() + grid.ncells, 1) != flow.iwet.begin() + grid.ncells;
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i)
-        if (flow.iwet(i) == 0) write_dry_cell(i);
+        if (flow.iwet(i) == 0) any_water ? write_dry_cell(i) : keep_level(i);
     bound_xshore_wse();
     for_each_boundary([](int, auto& boundary) { apply_level(boundary); });
     struct_bound_pp();

@@ -113,6 +113,25 @@ TEST_P(Drying, WaterStaysWhereItIsWithLongAndShortSteps) {
     }
 }
 
+// At low water all of a creek is dry, its boundary too.
+TEST_P(Drying, ASeaThatHasLeftItsBoundaryComesBack) {
+    for (const float weight : {0.0f, 1.0f}) {
+        make_grid(4, 20, {.depth = [](double, double y) { return 0.2 - y / 1500.0; }, .cell_size = 50.0});
+        flow_run run(300.0f);
+        timing.implicit_weight = weight;
+        flow.water_balance = true;
+        run.add_boundary(flow_run::edge::south,
+                         "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 1 0\n"
+                         "HARMONIC_END");
+        run.start([](double, double) { return 1.0; });
+        run.step(72);
+        for (int i = 1; i <= grid.ncells; ++i) EXPECT_EQ(flow.iwet(i), 0) << i;
+        run.step(72);
+        for (int i = 1; i <= grid.ncells; ++i) EXPECT_NEAR(flow.eta(i), 1.0, 0.02) << i;
+        EXPECT_LT(std::abs(flow.wb_dv + flow.wb_qbnd), 1e-3 * flow.wb_dvmax);
+    }
+}
+
 // The tide falls off the flats and comes back within 6 hours.
 TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
     for (const float weight : {0.0f, 1.0f}) {
