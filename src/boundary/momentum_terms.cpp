@@ -71,6 +71,15 @@ void bring_velocity(int i, int k, int g, float a) {
     flow.spv(i) -= a;
 }
 
+// The speed of a discharge at its critical depth, or where the water comes down a steeper slope, at the
+// normal depth there. Critical flow is steady on a slope as large as the drag coefficient.
+float fastest_discharge(int i, int k, int g) {
+    const float u = flow.u(g), v = flow.v(g), speed = std::max(std::hypot(u, v), 1e-6f);
+    const float slope = -(flow.dpx(i) * u + flow.dpy(i) * v) / (gravity * speed);
+    const float discharge = std::abs(flow.flux(k, i)) / grid.ds(k, i);  // m2/s
+    return std::cbrt(gravity * discharge * std::max(slope / fric.cfrict(i), 1.0f));
+}
+
 // A face behind which the level is given. The water comes in with the velocity `through` across the face,
 // outwards, and with the current along it that it has in the cell. So only the component across the face has
 // a source and a sink.
@@ -172,18 +181,18 @@ void apply_velocities(const Record& boundary) { bound_uv_wsevel(boundary, bounda
 
 }  // namespace
 
-// The discharge has already set the velocities behind the faces, by the depth in the cells. A discharge alone
-// brings no more than its critical velocity: else a shallow cell would get a faster jet, which digs it out
-// and grows faster still.
+// The discharge has already set the velocities behind the faces, by the depth there. On a mesh the water's
+// slope goes on to a face, but not that of the bed: so the depth of the cell counts. A discharge alone brings
+// no more than its fastest flow: else a shallow cell would get a faster jet, which digs it out and grows
+// faster still.
 void bound_uv_flux(const bnd_string& boundary) {
     for_each_face(boundary, [](int, int i, int k, int g) {
         const float u = flow.u(g), v = flow.v(g);
-        const float critical = std::cbrt(gravity * std::abs(flow.flux(k, i)) / grid.ds(k, i));
-        const float speed = std::hypot(u, v);
-        if (speed > critical) {
-            flow.u(g) *= critical / speed;
-            flow.v(g) *= critical / speed;
-        }
+        const float deepening = flow.h(i) / flow.hk(k, i);
+        const float speed = std::hypot(u, v) / deepening;
+        const float share = std::min(1.0f, fastest_discharge(i, k, g) / std::max(speed, 1e-6f)) / deepening;
+        flow.u(g) *= share;
+        flow.v(g) *= share;
         bring_velocity(i, k, g, upwind_coefficient(i, k));
         flow.u(g) = u;
         flow.v(g) = v;

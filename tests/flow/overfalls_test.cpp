@@ -107,6 +107,26 @@ TEST_P(Overfall, ARiverOverAShallowLedgeIsNoJet) {
     for (int i = 1; i <= grid.ncells; ++i) EXPECT_GT(flow.eta(i), 0.8 * sea) << i;
 }
 
+// 2 m²/s down 1:50 are faster than their waves from the first cell on.
+TEST_P(Overfall, ASteepRiverComesInAtItsNormalDepth) {
+    constexpr double cell = 10.0, slope = 0.02, manning = 0.03, discharge = 2.0;
+    make_grid(4, 30,
+              {.depth = [](double, double y) { return -slope * y; }, .cell_size = cell, .uniform = true});
+    flow_run run(30.0f);
+    timing.duration_ramp = 0.25f;
+    fric.fric_kind = fric_manning;
+    fric.fric_const = true;
+    fric.fric_value = float(manning);
+    fric.wall_friction = false;
+    run.add_boundary(edge::south, given_level(0.0));
+    run.add_boundary(edge::north, given_discharge(discharge * 4 * cell));
+    run.start([](double, double) { return -1.0; });
+    while (timing.time_hrs < 0.6f) run.step();
+    const double normal_depth = std::pow(discharge * manning / std::sqrt(slope), 0.6);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (grid.yrel(i) > 10 * cell) EXPECT_NEAR(flow.h(i), normal_depth, 0.02 * normal_depth) << i;
+}
+
 // A sheet thinner than the drop from cell to cell, and a deeper stream: both faster than their waves
 TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
     constexpr double cell = 10.0, manning = 0.03;
