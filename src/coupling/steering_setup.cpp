@@ -161,11 +161,20 @@ void steer_init() {
     compare_beds();
 }
 
+// A wrong origin or angle may leave a corner of the two grids together.
 void check_wave_grid_place() {
+    constexpr double too_little = 0.1;  // of the flow grid; on estuaries and rivers the rest may well be calm
     const exchange_state& x = exchange;
-    for (int c = 1; c <= grid.ncells; ++c)
-        if (x.w2f_idx(1, c) > 0) return;
-    diag_print_warning("The wave grid covers no cell of the flow grid",
+    double area = 0.0, covered = 0.0;
+    for (int c = 1; c <= grid.ncells; ++c) {
+        area += grid.areap(c);
+        if (x.w2f_idx(1, c) > 0) covered += grid.areap(c);
+    }
+    if (covered >= too_little * area) return;
+    const std::string share = "only " + free_form(float(std::round(1000.0 * covered / area) / 10.0)) + " %";
+    diag_print_warning(covered > 0.0
+                           ? "The wave grid covers " + share + " of the flow grid: the rest has no waves"
+                           : "The wave grid covers no cell of the flow grid",
                        "  Origin: " + fixed(x.wave_x0, 12, 2) + " " + fixed(x.wave_y0, 12, 2) + " m",
                        "  Angle:  " + fixed(x.wave_angle, 12, 2) + " deg",
                        "  Check the first line of " + steer.wave_dir + steer.wave_sim_file);

@@ -451,12 +451,19 @@ TEST(SteeredRuns, AMeshCannotHaveWaveDatasets) {
 }
 
 TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
-    const beach plane{.across = 8, .along = 3};
-    plane.write(steering + "GRID_ORIGIN_X 35\n" + schedule(0.1, 120, 0.1));
-    const program_run result = run_kor(plane.folder, "case.korcards");
-    EXPECT_EQ(result.status, 0);
-    for (const char* text : {"WARNING: The wave grid covers no cell", "30.00         0.00 m", "90.00 deg"})
-        EXPECT_TRUE(contains(result.console, text)) << result.console;
+    const struct {
+        const char *origin, *warning;
+    } cases[] = {
+        {"135", "WARNING: The wave grid covers no cell"},
+        {"112", "WARNING: The wave grid covers only 8.3 % of the flow grid"}};  // one column of twelve
+    for (const auto& c : cases) {
+        const beach plane{.across = 8, .along = 12};
+        plane.write(steering + "GRID_ORIGIN_X " + c.origin + "\n" + schedule(0.1, 120, 0.1));
+        const program_run result = run_kor(plane.folder, "case.korcards");
+        EXPECT_EQ(result.status, 0);
+        for (const char* text : {c.warning, "120.00         0.00 m", "90.00 deg"})
+            EXPECT_TRUE(contains(result.console, text)) << result.console;
+    }
 }
 
 TEST(SteeredRuns, AFlowGridWithAnotherDatumThanTheDepthFileGetsAWarning) {
