@@ -67,6 +67,12 @@ TEST(column_rules, a_first_row_apart_is_replaced) {
     march.kwave(1, 1)[0] *= 4;
     correct_column(5, 2);
     EXPECT_NEAR(spectrum_height(1), 1, 1e-5);
+
+    scale_row_to(1, 0);
+    march.kwave(1, 1)[0] = 0;
+    wave.tot_depth(5, 1) = -1;  // land takes no waves
+    correct_column(5, 2);
+    EXPECT_EQ(spectrum_height(1), 0);
 }
 
 TEST(column_rules, breakwaters_transmit_what_their_formulas_say) {

@@ -79,7 +79,8 @@ float wavenumber_sum(int j) {
     return sum;
 }
 
-void repair_first_row() {
+void repair_first_row(int i) {
+    if (wave.tot_depth(i, 1) < wave_dry_depth) return;
     const float first = wavenumber_sum(1), second = wavenumber_sum(2);
     if (std::abs(first - second) <= 0.05f * second) return;
     march.kwave.copy_row(2, 1);
@@ -134,7 +135,7 @@ void correct_column(int i, int step) {
     if (i > 1 && step == 1) limit_growth(i);
     if (i == 1 && march.wind_speed >= wave_light_air && !wave.reads_nested_form()) limit_incident_heights();
     if (wave.block_on) repair_rows_beside_blocks(i);
-    if (wave.nj_c >= 2) repair_first_row();
+    if (wave.nj_c >= 2) repair_first_row(i);
 }
 
 void transmit_through_barriers(int c) {
