@@ -334,6 +334,7 @@ TEST_P(SedimentBalance, InARiverOverATrench) {
         {"sorted", three_sizes + "BEDSLOPE_CAPACITY_FORMULATION DEY\n", 0.02},
         {"sorted, EXNER", three_sizes + exner, 0.02},
         {"sorted, waves", three_sizes + waves, 0.02},
+        {"sorted, deposits thicker than the mixing layer", three_sizes + "MORPH_ACCEL_FACTOR 40\n", 1e-4},
         {"hard", one_size, 0.01, 0.01},
         {"hard, EXNER", one_size + exner, 0.01, 0.01},
         {"hard, clear water", one_size + clear_water, 0.01, 0.01},

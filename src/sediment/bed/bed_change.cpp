@@ -46,6 +46,7 @@ class sorting_block {
     // The fractions that follow from dzb and dzbk
     void settle() {
         for (int k = 1; k <= sed.nsed; ++k) set_crossing(k);
+        mix_thick_deposits();
         balance_fractions(1.0f);
     }
 
@@ -61,6 +62,24 @@ class sorting_block {
             const float px = lowering_[j] > 0.0f ? below : p1;
             sed.pbkx(i, k) = flow.iwet(i) != 0 ? px : px_before;
         });
+    }
+
+    // A deposit thicker than the mixing layer can bury more of a class than there was. There the old layer
+    // and the deposit mix first.
+    void mix_thick_deposits() {
+        block_values least = {};
+        for (int k = 1; k <= sed.nsed; ++k)
+            cells_.each([=, this, &least](int i, int j) {
+                const float buried = sed.dzb(i) - sed.db(i, 1);  // of the old layer's composition, on balance
+                const float left = sed.dzbk(i, k) - sed.pbk1(i, k) * buried;
+                least[j] = buried > 0.0f && left < least[j] ? left : least[j];
+            });
+        for (int k = 1; k <= sed.nsed; ++k)
+            cells_.each([=, this, &least](int i, int j) {
+                const float px = sed.pbkx(i, k), db1 = sed.db1(i, 1);
+                const float mixed = (db1 * sed.pbk1(i, k) + sed.dzbk(i, k)) / (db1 + sed.dzb(i));
+                sed.pbkx(i, k) = least[j] < 0.0f ? mixed : px;
+            });
     }
 
     // Leaves R / D in dzbk and B / D in the class's work values.

@@ -87,7 +87,7 @@ class bed_column {
             exchange_with_mixing_layer(half);
         } else {
             sed.db(i_, 2) = deposit;
-            for (int k = 1; k <= sed.nsed; ++k) fraction(k, 2) = sed.pbk1(i_, k);
+            for (int k = 1; k <= sed.nsed; ++k) fraction(k, 2) = sed.pbkx(i_, k);
         }
     }
 
