@@ -1,5 +1,6 @@
 // Reads steps of datasets onto the cells. All readers take the same road; a table settles which of their
 // failures stop the run and what they say.
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -211,6 +212,26 @@ dset_status dset_read_scalar_last(const std::string& file, const std::string& pa
                                   cell_array<float>& values, double& reftime, double& time,
                                   const std::string& original) {
     return read_last(scalar_last, file, original, path, nsteps, reftime, time, values);
+}
+
+cell_array<float> dset_read_weighted_last(const std::string& file, const std::string& path,
+                                          const std::string& weights) {
+    stored_step value, weight;
+    read_step(scalar_last, file, path, last_step, value);
+    read_step(scalar_last, file, weights, last_step, weight);
+    for (std::size_t n = 0; n < value.values.size(); ++n) {
+        float &v = value.values[n], &w = weight.values[n];
+        if (v == missing || w == missing)
+            v = w = missing;
+        else
+            v *= w = std::max(w, 0.0f);
+    }
+    cell_array<float> mean(grid.ncells_total), total(grid.ncells_total);
+    to_cells(value.values, mean);
+    to_cells(weight.values, total);
+    for (int i = 1; i <= grid.ncells; ++i)
+        mean(i) = total(i) > 0.0f && mean(i) != missing ? mean(i) / total(i) : missing;
+    return mean;
 }
 
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,

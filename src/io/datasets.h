@@ -40,6 +40,10 @@ dset_status dset_read_vector_at(const std::string& file, const std::string& path
 dset_status dset_read_scalar_last(const std::string& file, const std::string& path, int& nsteps,
                                   cell_array<float>& values, double& reftime, double& time,
                                   const std::string& original = "");
+// On a mesh: the last step of a scalar, where each node counts as much as a second dataset says; -999 where
+// its nodes count nothing. Both must have been read before.
+cell_array<float> dset_read_weighted_last(const std::string& file, const std::string& path,
+                                          const std::string& weights);
 dset_status dset_read_vector_last(const std::string& file, const std::string& path, int& nsteps,
                                   cell_array<float>& u, cell_array<float>& v, double& reftime, double& time,
                                   const std::string& original = "");

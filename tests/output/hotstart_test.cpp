@@ -213,6 +213,36 @@ TEST_F(HotStart, AMeshKeepsTheValuesOfItsCells) {
     for (int i = 1; i <= grid.ncells; ++i) EXPECT_NEAR(grid.zb(i), bed(i) - 1.0f, 1e-5) << i;
 }
 
+TEST_F(HotStart, SandPlacedAtNodesKeepsItsGrains) {
+    make_mesh_grid(6, 5, {});
+    node_weights_init();
+    flow_alloc();
+    make_sediment(2, 1);
+    hotstart_write_now();
+    // Coarse sand, 1 m thick, at every third node
+    std::vector<float> thickness(grid.nnodes, 0.2f), fine(grid.nnodes, 1.0f), coarse(grid.nnodes, 0.0f);
+    for (int n = 0; n < grid.nnodes; n += 3)
+        thickness[n] = 1.2f, fine[n] = 1.0f / 6.0f, coarse[n] = 5.0f / 6.0f;
+    {
+        zl_file file;
+        zlOpenFile(hotstart.ic_file, file.out(), false);
+        for (const auto& [name, values] :
+             {std::pair{"Thickness_(1)", thickness}, {"Fraction_1(1)", fine}, {"Fraction_2(1)", coarse}}) {
+            zl_group dataset;
+            zlCreateScalarDataset(file, std::string("Datasets/") + name, "m", "Hours", -1, dataset.out());
+            zlWriteScalarTimestep(dataset, 0.0, grid.nnodes, values.data());
+        }
+    }
+    console_of(ic_read);
+    for (int i = 1; i <= grid.ncells; ++i) {
+        int placed = 0;
+        for (int k = 1; k <= grid.ncface(i); ++k) placed += (grid.cell2node(k, i) - 1) % 3 == 0;
+        const float share = float(placed) / float(grid.ncface(i));
+        EXPECT_NEAR(sed.db(i, 1) * sed.pbk(i, 2, 1), share, 1e-5f) << i;
+        EXPECT_NEAR(sed.db(i, 1) * sed.pbk(i, 1, 1), 0.2f, 1e-5f) << i;
+    }
+}
+
 TEST_F(HotStart, WithoutSandOnlyABedThatWasReadIsSaved) {
     sed = {};
     hotstart_write_now();

@@ -46,6 +46,8 @@ class saved_state {
     enum gaps { gaps_keep, gaps_count, no_gaps };
     bool read(const std::string& name, cell_array<float>& values, gaps rule = gaps_keep);
     bool read(const std::string& name, cell_array<float>& x, cell_array<float>& y);
+    // A share of another dataset, which has been read from that path
+    bool read_share(const std::string& name, const std::string& whole, cell_array<float>& values);
 
     bool has(const std::string& dataset) const;
     // An array beside the datasets; empty when there is none.

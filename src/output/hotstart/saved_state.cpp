@@ -148,6 +148,17 @@ bool saved_state::read(const std::string& name, cell_array<float>& values, gaps 
     return true;
 }
 
+// Between nodes that have been changed and others, the mean share of the mean whole is not what the nodes
+// have.
+bool saved_state::read_share(const std::string& name, const std::string& whole, cell_array<float>& values) {
+    if (!read(name, values)) return false;
+    if (grid.ncells_mesh == 0 || whole.empty()) return true;
+    const cell_array<float> weighted = dset_read_weighted_last(copy_.name(), path_, whole);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (rounded_(i) && weighted(i) != no_value) values(i) = weighted(i);
+    return true;
+}
+
 bool saved_state::read(const std::string& name, cell_array<float>& x, cell_array<float>& y) {
     if (!find(name)) return false;
     cell_array<float> stored_x(grid.ncells_total), stored_y(grid.ncells_total);

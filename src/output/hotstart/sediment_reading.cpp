@@ -36,10 +36,12 @@ void check_size_classes(const saved_state& file) {
 }
 
 // Into the cells of one class or layer, which lie one behind the other from the first on. None is negative.
-bool read_amounts(saved_state& file, const std::string& name, float& first_cell) {
+// They may be shares of what has been read from another path.
+bool read_amounts(saved_state& file, const std::string& name, float& first_cell,
+                  const std::string& whole = "") {
     cell_array<float> values(grid.ncells_total);
     std::copy_n(&first_cell, grid.ncells_total, values.begin());
-    if (!file.read(name, values)) return false;
+    if (!file.read_share(name, whole, values)) return false;
     extend_to_ghosts(values);
     std::transform(values.begin(), values.end(), &first_cell,
                    [](float value) { return std::max(value, 0.0f); });
@@ -65,9 +67,10 @@ void restore_relief(const saved_state& file, cell_array<float>& depth) {
 
 // ---- Layers
 
-// All of them, or those of the cards.
-void read_thicknesses(saved_state& file) {
+// All of them, or those of the cards. Returns their paths by layer.
+std::vector<std::string> read_thicknesses(saved_state& file) {
     const array2<float> of_cards = sed.db;
+    std::vector<std::string> paths;
     for (int m = 1; m <= sed.nlay; ++m) {
         const auto read = [&](const char* name) {
             return read_amounts(file, name + layer_suffix(m), sed.db(1, m));
@@ -76,18 +79,20 @@ void read_thicknesses(saved_state& file) {
             diag_print_warning("Unable to find initial bed layer thickness",
                                "  Setting the thickness of the layers to that of the cards");
             sed.db = of_cards;
-            return;
+            return std::vector<std::string>(sed.nlay);
         }
         diag_print_message("Read bed layer thickness: " + file.path());
+        paths.push_back(file.path());
     }
+    return paths;
 }
 
 // All of them, or none.
-bool read_fractions(saved_state& file) {
+bool read_fractions(saved_state& file, const std::vector<std::string>& thicknesses) {
     const array3<float> of_cards = sed.pbk;
     for (int m = 1; m <= sed.nlay; ++m) {
         for (int k = 1; k <= sed.nsed; ++k) {
-            if (!read_amounts(file, fraction_name(k, m), sed.pbk(1, k, m))) {
+            if (!read_amounts(file, fraction_name(k, m), sed.pbk(1, k, m), thicknesses[m - 1])) {
                 diag_print_warning("Problem reading bed composition",
                                    "  Setting the bed composition to the default values");
                 sed.pbk = of_cards;
@@ -196,8 +201,8 @@ void hotstart_read_sediment(saved_state& file) {
     check_size_classes(file);
     read_load_correction(file);
     if (sed.nsed == 1) return read_single_concentration(file);
-    read_thicknesses(file);
-    if (!read_fractions(file)) read_grain_sizes(file);
+    const std::vector<std::string> thicknesses = read_thicknesses(file);
+    if (!read_fractions(file, thicknesses)) read_grain_sizes(file);
     bed_composition_settle();
     read_class_concentrations(file);
     sed.Ctk1 = sed.Ctk;
