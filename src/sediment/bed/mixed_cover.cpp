@@ -109,10 +109,11 @@ float sort(int i) {
     sed.dzb(i) = float(dzb);
     if (std::ranges::none_of(supply, [](double m) { return m > 0.0; })) return 0.0f;
     const double T = share_out(supply, uptake, f);
+    constexpr float relaxation = 0.5f;
     float largest = 0.0f;
     for (int k = 1; k <= sed.nsed; ++k) {
         float& p = sed.pbk(i, k, 1);
-        const float change = 0.5f * (float(f[k - 1]) - p);
+        const float change = relaxation * (float(f[k - 1]) - p);
         p += change;
         largest = std::max(largest, std::abs(change));
     }
