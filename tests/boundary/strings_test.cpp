@@ -186,6 +186,39 @@ TEST(BoundaryStrings, ACountThatDoesNotFitItsNumbersIsReported) {
     }
 }
 
+TEST(BoundaryStrings, ARoundTripThatLeavesASideClosedIsReported) {
+    enum { cells = 1, nodes };
+    const struct {
+        int kind;
+        std::vector<int> string;
+        bool closes_a_side;
+    } cases[] = {
+        {cells, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5}, true},
+        {cells, {5, 1, 2, 3, 4, 8, 12, 11, 10, 9}, true},
+        {cells, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}, false},
+        {cells, {2, 3, 4, 8, 12, 11, 10, 9, 5, 1, 2}, false},
+        {cells, {9, 5, 1, 2, 3, 4, 8, 12}, false},  // three sides
+        {nodes, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5}, true},
+        {nodes, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}, false},
+        {nodes, {9, 5, 1, 2, 3, 4, 8, 12}, false},
+    };
+    const temp_folder folder;
+    for (const auto& c : cases) {
+        if (c.kind == nodes)
+            make_mesh_grid(3, 2);
+        else
+            make_small_coast();
+        bnd_string boundary;
+        on_string(boundary, write_strings(folder, {c.string}), 1, c.kind);
+        testing::internal::CaptureStdout();
+        bound_cells_from_id(boundary);
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_EQ(console.find("leaves a side of its first or last cell closed") != console.npos,
+                  c.closes_a_side)
+            << c.string[0] << console;
+    }
+}
+
 TEST(BoundaryList, HoldsAllStringsByKindAndTheWallsBetween) {
     const temp_folder folder;
     make_small_coast();
