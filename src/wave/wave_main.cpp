@@ -180,9 +180,9 @@ void transform_spectrum(wave_files& files, bool from_file) {
         oppose_cross_current();
         wave_spec_init();
         wave_transform(march_start);
-        wave_restore_first_column();
         require_finite_results();
     }
+    wave_restore_first_column();
     if (wave.computes_stresses()) wave_fields();
 }
 

@@ -221,6 +221,24 @@ TEST_F(WaveResults, SetUpLevels) {
     }
 }
 
+// A wall across the end of the grid, and a lone one in a row of water there. The opposite side has no sea,
+// and frequencies so narrow that its pass is not marched.
+TEST_F(WaveResults, NoRunUpStandsOnWallsAtTheEndOfTheGrid) {
+    const test_sea sea{.frequencies = 20, .lowest = 0.06, .step = 0.005},
+        none{.height = 0, .frequencies = 20, .lowest = 0.06, .step = 0.005};
+    write("case.eng", sea.header() + sea.record("1 0 0 0.1 0"));
+    write("wave.spc", none.header() + none.record("1 0 0 0.1 0 0 0 0"));
+    for (const int half_width : {0, 3}) {
+        depths(12, 7, 20,
+               [=](int i, int j) { return i == 12 && std::abs(j - 4) <= half_width ? -2 : 3 - 0.2 * i; });
+        for (const char* passes : {"iview 0", "iview 1", "iview 2"}) {
+            options("iprp 0 irs 2 irunup 1 " + std::string(passes));
+            run();
+            for_each_wave_cell([](int i, int j) { EXPECT_LT(wave.setup_level(i, j), 1) << i << " " << j; });
+        }
+    }
+}
+
 std::string repeated(const std::string& field, int count) {
     std::string text;
     while (count-- > 0) text += field;

@@ -27,6 +27,17 @@ array2<bool> cells_to_climb() {
     return cells;
 }
 
+float still_depth(int i, int j) {
+    const wave_cell file = wave.orientation().to_file({i, j});
+    return wave.depth_in(file.i, file.j) + wave.water_level;
+}
+
+// The march takes a lone dry cell of the last column for water as deep as beside it.
+bool fills_gap(int i, int j) {
+    return i == wave.ni_c && j > 1 && j < wave.nj_c && still_depth(i, j - 1) >= 0.0f &&
+           still_depth(i, j + 1) >= 0.0f;
+}
+
 }  // namespace
 
 void wave_setup_levels() {
@@ -52,11 +63,12 @@ void wave_setup_levels() {
         if (depth <= 0.0f) setup = 0.0f;  // its smoothing across the march reaches dry ground too
         float reach = reach_of_waves(i, j, setup, marched);
 
-        // On a beach that the waves have wetted, the water stands on the bed. Any other depth on high ground
-        // is no water: it fills a gap in the last column.
-        const float still_depth = wave.depth_in(file.i, file.j) + wave.water_level;
-        const bool wetted = to_climb(file.i, file.j) && depth > 0.0f && depth <= highest_wave;
-        if (wetted && setup + still_depth < 0.0f) setup = depth - still_depth;
+        // On a beach that the waves have wetted, the water stands on the bed. Where a pass begins, nothing
+        // runs up.
+        const float still = still_depth(i, j);
+        const bool wetted =
+            i > 1 && to_climb(file.i, file.j) && depth > 0.0f && depth <= highest_wave && !fills_gap(i, j);
+        if (wetted && setup + still < 0.0f) setup = depth - still;
         reach = std::max(reach, setup);
         if (depth > 0.0f && !from_still_water) {
             setup += still_water(file);
