@@ -41,16 +41,16 @@ struct range {
         low = std::min(low, value);
         high = std::max(high, value);
     }
-    float limited(float value) const { return std::min(std::max(value, low), high); }
 };
 
 float normal_velocity(int k, int i) { return flow.flux(k, i) / (flow.hk(k, i) * grid.ds(k, i)); }
 
 // Where slope and force change from cell to cell, they don't cancel in each of them, though no water passes
-// the faces. So the velocity of a cell is kept to what its faces carry.
+// the faces. So the velocity of a cell is kept to what its faces carry, with some room: the crest of a wave
+// or a bore is faster than the faces beside it, and cut in every short step it would lose its momentum.
 
-// Keeps the velocity of a rectangular cell within those through its faces. Faces across the other axis count
-// as 0, so the range always holds it.
+// Keeps the velocity of a rectangular cell to 1.2 times those through its faces. Faces across the other axis
+// count as 0, so the range always holds it.
 void limit_by_faces(int i) {
     range u, v;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
@@ -58,8 +58,9 @@ void limit_by_faces(int i) {
         u.add(grid.fnx(k, i) * normal);
         v.add(grid.fny(k, i) * normal);
     }
-    flow.u(i) = u.limited(flow.u(i));
-    flow.v(i) = v.limited(flow.v(i));
+    constexpr float room = 1.2f;
+    flow.u(i) = std::clamp(flow.u(i), room * u.low, room * u.high);
+    flow.v(i) = std::clamp(flow.v(i), room * v.low, room * v.high);
 }
 
 // Keeps a cell of a mesh to 1.5 times the speed that fits the velocities normal to its faces best, by least

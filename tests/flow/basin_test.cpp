@@ -70,6 +70,35 @@ TEST_P(Basin, ASeicheKeepsItsVolumeAndHasItsPeriod) {
     EXPECT_NEAR(largest(flow.u) / (0.02 * std::sqrt(9.81 / depth)), 1.0, 0.05);
 }
 
+// Two metres of water run into one of still water at the speed at which both volume and momentum balance.
+TEST_P(Basin, ABoreHasTheSpeedOfItsJumpInShortSteps) {
+    constexpr double ahead = 1.0, behind = 2.0, start = 300.0;
+    const double speed = std::sqrt(9.81 * behind * (ahead + behind) / (2.0 * ahead));
+    make_grid(90, 4, {.depth = [=](double, double) { return ahead; }, .uniform = true});
+    flow_run run(0.25f);
+    timing.implicit_weight = 1.0f;
+    fric.wall_friction = false;
+    fric.fric_kind = fric_drag;
+    fric.fric_const = true;
+    fric.fric_value = 1e-8f;
+    double west = 1e30;
+    for (int i = 1; i <= grid.ncells; ++i) west = std::min(west, double(grid.xrel(i)));
+    const auto is_behind = [=](double x) { return x - west < start; };
+    run.start([=](double x, double) { return is_behind(x) ? behind - ahead : 0.0; },
+              [=](double x, double) { return is_behind(x) ? speed * (1.0 - ahead / behind) : 0.0; });
+
+    const auto front = [] {
+        float x = -1e30f;
+        for (int i = 1; i <= grid.ncells; ++i)
+            if (flow.eta(i) > 0.5f) x = std::max(x, grid.xrel(i));
+        return x;
+    };
+    run.step(60);
+    const float before = front();
+    run.step(300);
+    EXPECT_NEAR(front() - before, 75.0 * speed, 15.0);
+}
+
 // Steps much longer than the period level the water at once, and leave no current in corners.
 TEST_P(Basin, ATiltedLevelComesToRest) {
     make_grid(12, 9);
