@@ -2,6 +2,7 @@
 // boundaries, and the forces along a boundary.
 #pragma once
 
+#include <cmath>
 #include <optional>
 
 #include "state/boundary_state.h"
@@ -18,6 +19,7 @@ struct grid_vector {
     }
     friend grid_vector operator*(float factor, const grid_vector& a) { return {factor * a.x, factor * a.y}; }
 };
+inline float distance(const grid_vector& a, const grid_vector& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 // ---- Momentum equations: the terms of one boundary's faces, and the velocities behind them
 
@@ -71,6 +73,10 @@ float carried_out(const cell_array<float>& velocity, int i, int g);
 // The way to the centre of the dummy cell behind face j, where a level given there acts, from the middle of
 // the boundary on the edge of the grid, m.
 grid_vector way_to_level(const bnd_string& boundary, int j);
+struct face_ends {
+    grid_vector a, b;
+};
+face_ends ends_of_face(int i, int k);
 // The velocity through a face that carries its flux.
 float velocity_through(int i, int k);
 

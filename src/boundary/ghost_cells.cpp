@@ -31,6 +31,12 @@ grid_vector way_to_level(const bnd_string& boundary, int j) {
     return {grid.xrel(g) - grid.xrel(i) - grid.rx(k, i), grid.yrel(g) - grid.yrel(i) - grid.ry(k, i)};
 }
 
+face_ends ends_of_face(int i, int k) {
+    const grid_vector middle = {grid.xrel(i) + grid.rx(k, i), grid.yrel(i) + grid.ry(k, i)};
+    const grid_vector half = 0.5f * grid.ds(k, i) * grid_vector{-grid.fny(k, i), grid.fnx(k, i)};
+    return {middle + half, middle + -1.0f * half};
+}
+
 float velocity_through(int i, int k) {
     const float area = grid.ds(k, i) * flow.hk(k, i);
     return area > 0.0f ? flow.flux(k, i) / area : 0.0f;

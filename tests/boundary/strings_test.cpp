@@ -186,21 +186,24 @@ TEST(BoundaryStrings, ACountThatDoesNotFitItsNumbersIsReported) {
     }
 }
 
-TEST(BoundaryStrings, ARoundTripThatLeavesASideClosedIsReported) {
+TEST(BoundaryList, ReportsASideBetweenOpenOnesThatStaysClosed) {
     enum { cells = 1, nodes };
     const struct {
         int kind;
-        std::vector<int> string;
-        bool closes_a_side;
+        std::vector<std::vector<int>> strings;
+        const char* warning;
     } cases[] = {
-        {cells, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5}, true},
-        {cells, {5, 1, 2, 3, 4, 8, 12, 11, 10, 9}, true},
-        {cells, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}, false},
-        {cells, {2, 3, 4, 8, 12, 11, 10, 9, 5, 1, 2}, false},
-        {cells, {9, 5, 1, 2, 3, 4, 8, 12}, false},  // three sides
-        {nodes, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5}, true},
-        {nodes, {1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}, false},
-        {nodes, {9, 5, 1, 2, 3, 4, 8, 12}, false},
+        {cells, {{1, 2, 3, 4, 8, 12, 11, 10, 9, 5}}, "Cells: 1, the first is 1"},
+        {cells, {{5, 1, 2, 3, 4, 8, 12, 11, 10, 9}}, "Cells: 1, the first is 9"},
+        {cells, {{1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}}, nullptr},
+        {cells, {{2, 3, 4, 8, 12, 11, 10, 9, 5, 1, 2}}, nullptr},
+        {cells, {{1, 2, 3, 4}, {9, 10, 11, 12}, {5}, {8}}, "Cells: 4, the first is 1"},
+        {cells, {{1, 2, 3, 4}, {9, 10, 11, 12}, {1, 5, 9}, {4, 8, 12}}, nullptr},
+        {cells, {{1, 2, 3, 4}, {9, 5}}, "Cells: 1, the first is 1"},
+        {cells, {{1, 2, 3, 4}, {9, 10, 11, 12}}, nullptr},  // a channel
+        {nodes, {{1, 2, 3, 4, 8, 12, 11, 10, 9, 5}}, "between its last and first node closed"},
+        {nodes, {{1, 2, 3, 4, 8, 12, 11, 10, 9, 5, 1}}, nullptr},
+        {nodes, {{9, 5, 1, 2, 3, 4, 8, 12}}, nullptr},
     };
     const temp_folder folder;
     for (const auto& c : cases) {
@@ -208,14 +211,14 @@ TEST(BoundaryStrings, ARoundTripThatLeavesASideClosedIsReported) {
             make_mesh_grid(3, 2);
         else
             make_small_coast();
-        bnd_string boundary;
-        on_string(boundary, write_strings(folder, {c.string}), 1, c.kind);
+        bound_default();
+        const std::string file = write_strings(folder, c.strings);
+        for (int n = 1; n <= int(c.strings.size()); ++n) on_string(bnd.wse.emplace_back(), file, n, c.kind);
         testing::internal::CaptureStdout();
-        bound_cells_from_id(boundary);
+        bound_init();
         const std::string console = testing::internal::GetCapturedStdout();
-        EXPECT_EQ(console.find("leaves a side of its first or last cell closed") != console.npos,
-                  c.closes_a_side)
-            << c.string[0] << console;
+        EXPECT_EQ(console.find(" closed") != console.npos, c.warning != nullptr) << console;
+        if (c.warning != nullptr) EXPECT_NE(console.find(c.warning), console.npos) << console;
     }
 }
 

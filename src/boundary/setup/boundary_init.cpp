@@ -4,9 +4,11 @@
 
 #include "base/messages.h"
 #include "boundary/boundary.h"
+#include "boundary/boundary_faces.h"
 #include "boundary/boundary_terms.h"
 #include "boundary/setup/boundary_setup.h"
 #include "boundary/setup/boundary_strings.h"
+#include "grid/grid.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
 
@@ -61,6 +63,44 @@ void check_shared_faces() {
     });
 }
 
+// The side on which the given levels go on past a corner cell, though that side of the cell itself is closed.
+// A wall there throws the current about the corner.
+bool is_gap(int i, int k, const std::vector<boundary_face>& open) {
+    const face_ends wall = ends_of_face(i, k);
+    const auto touches = [&](const boundary_face& face, const grid_vector& place) {
+        const face_ends ends = ends_of_face(face.cell, face.face);
+        const float near = 0.01f * grid.ds(k, i);
+        return distance(ends.a, place) < near || distance(ends.b, place) < near;
+    };
+    const auto is_reached = [&](const grid_vector& place) {
+        return std::ranges::any_of(open, [&](const boundary_face& face) { return touches(face, place); });
+    };
+    return is_reached(wall.a) && is_reached(wall.b);
+}
+
+void check_corners() {
+    if (grid.grid_type == grid_mesh) return;  // nodes reach to the ends of both sides
+    std::vector<boundary_face> open;
+    std::vector<bool> has_level(std::size_t(grid.ncells) + 1);
+    for_each_level_boundary([&](int, const bnd_level& boundary) {
+        for_each_face(boundary, [&](int, int i, int k, int) {
+            open.push_back({i, k});
+            has_level[i] = true;
+        });
+    });
+    int first = 0, count = 0;
+    for_each_face(bnd.wall_bnd, [&](int, int i, int k, int) {
+        if (!has_level[i] || !is_gap(i, k, open)) return;
+        if (count++ == 0) first = i;
+    });
+    if (count > 0)
+        diag_print_warning(
+            "Open boundaries leave a side of a corner cell closed",
+            "  Cells: " + std::to_string(count) + ", the first is " +
+                std::to_string(grid_input_number(first)),
+            "  Name such a cell in the strings of both sides, and at both ends of one all round");
+}
+
 void list_cellstrings() {
     bnd.cellstrings.clear();
     for_each_boundary([](int kind, const bnd_string& boundary) {
@@ -88,6 +128,7 @@ void bound_init() {
     check_shared_faces();
     list_cellstrings();
     find_walls();
+    check_corners();
 }
 
 void warn_of_dry_boundaries() {

@@ -2,7 +2,6 @@
 // file of numbered strings, or a row of mesh nodes, in such a text file or with the mesh itself.
 #include "boundary/setup/boundary_strings.h"
 
-#include <algorithm>
 #include <set>
 
 #include "base/files.h"
@@ -198,35 +197,15 @@ std::vector<boundary_face> without_repeats(const std::vector<boundary_face>& fac
     return kept;
 }
 
-bool are_neighbours(int a, int b) {
-    for (int k = 1; k <= grid.ncface(a); ++k)
-        if (grid.cell2cell(k, a) == b) return true;
-    return false;
-}
-
-void warn_of_gap(const bnd_string& boundary, int i) {
-    warn_about(boundary,
-               {"A boundary all round the grid leaves a side of its first or last cell closed",
-                "  Cell: " + std::to_string(grid_input_number(i)), "  Let the string end where it begins"});
-}
-
-constexpr std::size_t shortest_round_trip = 4;  // cells or nodes
-
-// The cells all round the grid, without the first one again at their end, leave a side of a corner cell
-// closed if they begin or end there.
-void check_round_trip(const bnd_string& boundary, const std::vector<int>& cells,
-                      const std::vector<boundary_face>& found) {
-    if (cells.size() < shortest_round_trip || !are_neighbours(cells.front(), cells.back())) return;
-    for (const int i : {cells.front(), cells.back()})
-        for (int k = 1; k <= grid.ncface(i); ++k)
-            if (is_outer_face(k, i) && std::ranges::find(found, boundary_face{i, k}) == found.end())
-                return warn_of_gap(boundary, i);
-}
-
-// Nodes always leave the face between the last and the first one closed.
+// Nodes all round the mesh, without the first one again at their end, leave the face between these two
+// closed.
 void check_round_trip(const bnd_string& boundary, const std::vector<int>& nodes) {
-    if (nodes.size() < shortest_round_trip || nodes.front() == nodes.back()) return;
-    if (const int i = face_between(nodes.back(), nodes.front()).cell; i != 0) warn_of_gap(boundary, i);
+    constexpr std::size_t shortest = 4;
+    if (nodes.size() < shortest || nodes.front() == nodes.back()) return;
+    if (face_between(nodes.back(), nodes.front()).cell != 0)
+        warn_about(boundary,
+                   {"A boundary all round the mesh leaves the face between its last and first node closed",
+                    "  Let the string end with the node with which it begins"});
 }
 
 }  // namespace
@@ -246,7 +225,6 @@ void bound_cells_from_id(bnd_string& boundary) {
         if (grid.grid_type == grid_mesh) string_error(boundary, "A mesh takes node strings only");
         grid_full2active_ids(string);
         found = bound_cellstring_faces(string);
-        check_round_trip(boundary, string, found);
     } else if (boundary.bid_kind == node_string) {
         found = bound_nodes_to_faces(boundary, string);
         check_round_trip(boundary, string);

@@ -17,8 +17,6 @@ grid_vector middle_of_face(const bnd_string& string, int j) {
     return {grid.xrel(i) + grid.rx(k, i), grid.yrel(i) + grid.ry(k, i)};
 }
 
-float distance(const grid_vector& a, const grid_vector& b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
 // Where a string ends on the edge of the grid.
 struct string_end {
     grid_vector place;
@@ -26,12 +24,10 @@ struct string_end {
 };
 string_end end_at(const bnd_string& string, int j, int next) {
     const int i = string.cells(j), k = string.faces(j);
-    const grid_vector middle = middle_of_face(string, j);
-    const grid_vector half_face = 0.5f * grid.ds(k, i) * grid_vector{-grid.fny(k, i), grid.fnx(k, i)};
-    const grid_vector ends[] = {middle + half_face, middle + -1.0f * half_face};
+    const face_ends ends = ends_of_face(i, k);
     const grid_vector inner = middle_of_face(string, next);
-    const bool first_is_inner = next != j && distance(ends[0], inner) < distance(ends[1], inner);
-    return {ends[first_is_inner], grid.ds(k, i)};
+    const bool a_is_inner = next != j && distance(ends.a, inner) < distance(ends.b, inner);
+    return {a_is_inner ? ends.b : ends.a, grid.ds(k, i)};
 }
 string_end start_of(const bnd_string& string) { return end_at(string, 1, std::min(2, string.ncells)); }
 string_end end_of(const bnd_string& string) {
