@@ -32,6 +32,13 @@ float follow_current(current_swings& last, int i, int j) {
     return change;
 }
 
+// Of the last wave run. At a waterline without waves a thin sheet of water may swing by itself.
+bool had_waves(int i, int j) {
+    constexpr float hardly_any = 0.1f;  // m
+    const wave_cell cell = wave.orientation().to_comp({i, j});
+    return wave.wv_height(cell.i, cell.j) >= hardly_any;
+}
+
 }  // namespace
 
 void watch_current_swings() {
@@ -50,7 +57,7 @@ void watch_current_swings() {
     for (int j = 1; j <= exchange.WNJ; ++j) {
         for (int i = 1; i <= exchange.WNI; ++i) {
             const float change = follow_current(last, i, j);
-            if (last.turns(i, j) < too_often || change <= widest) continue;
+            if (last.turns(i, j) < too_often || change <= widest || !had_waves(i, j)) continue;
             widest = change;
             column = i;
             row = j;

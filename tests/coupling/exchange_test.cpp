@@ -449,13 +449,16 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
 TEST_F(EqualGrids, ACurrentThatSwingsFromRunToRunIsReportedOnce) {
     const struct {
         std::vector<float> currents;
-        bool swings;
-    } cases[] = {{{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, true},
-                 {{0.9f, 0.0f, -0.9f, 0.0f, 0.9f, 0.0f, -0.9f}, false},
-                 {{0.9f, 0.8f, 0.9f, 0.8f, 0.9f, 0.8f, 0.9f}, false},
-                 {{0.9f, 0.4f, 0.9f, 0.4f, 0.6f, 0.5f, 0.6f}, false}};
+        float height;
+        bool reported;
+    } cases[] = {{{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, 1, true},
+                 {{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, 0.02f, false},
+                 {{0.9f, 0.0f, -0.9f, 0.0f, 0.9f, 0.0f, -0.9f}, 1, false},
+                 {{0.9f, 0.8f, 0.9f, 0.8f, 0.9f, 0.8f, 0.9f}, 1, false},
+                 {{0.9f, 0.4f, 0.9f, 0.4f, 0.6f, 0.5f, 0.6f}, 1, false}};
     for (const auto& c : cases) {
         couple_equal_grids(4, 3);
+        wave.wv_height.fill(c.height);
         std::ostringstream console;
         std::streambuf* const silence = std::cout.rdbuf(console.rdbuf());
         for (const float u : c.currents) {
@@ -465,7 +468,7 @@ TEST_F(EqualGrids, ACurrentThatSwingsFromRunToRunIsReportedOnce) {
         std::cout.rdbuf(silence);
         const std::string text = console.str(), warning = "in column    2 and row    2 of the wave grid";
         const std::size_t first = text.find(warning);
-        EXPECT_EQ(first != std::string::npos, c.swings) << text;
+        EXPECT_EQ(first != std::string::npos, c.reported) << text;
         EXPECT_EQ(text.find(warning, first + 1), std::string::npos);
     }
 }
