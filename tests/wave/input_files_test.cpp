@@ -268,7 +268,7 @@ TEST_F(WaveInput, WhatIsLeftOutIsReported) {
 
 TEST_F(WaveInput, FrictionAndMud) {
     options("ibf 1 bf 0.06");
-    run();
+    EXPECT_CONTAINS(run(), "WARNING: A friction coefficient so large for the waves counts as Manning's n");
     EXPECT_EQ(wave.ibf, 3);  // so large a coefficient is taken for Manning's n
     const double roughness = 0.0036 / std::cbrt(10.0);
     EXPECT_NEAR(wave.bfric(2, 2), 9.806 * roughness, 1e-6);

@@ -11,6 +11,7 @@
 #include "wave/pass/wave_pass.h"
 #include "wave/wave_cells.h"
 #include "wave/wave_messages.h"
+#include "wave/wave_stamp.h"
 
 namespace kor {
 
@@ -133,8 +134,13 @@ void bed_fields::apply() {
         if (have_friction_file_) wave_say(" *** Error reading friction field data ***");
         wave_say("Use friction coef=", wave.bf);
         wave_say(" ");
-        if (wave.hs_in * wave.bf > 0.05f && wave.ibf == friction_coefficient_or_manning)
+        if (wave.hs_in * wave.bf > 0.05f && wave.ibf == friction_coefficient_or_manning) {
             wave.ibf = friction_manning;
+            diag_print_warning(
+                "A friction coefficient so large for the waves counts as Manning's n from now on: ",
+                "  Spectrum" + wave_stamp_text(1) + ", coefficient " + free_form(wave.bf),
+                "  Choose by ibf: 2 for a friction coefficient, 3 for Manning's n");
+        }
     }
     const bool mud_alone = !mud_.empty() && wave.ibf == no_friction_given;
     wave.fric_max = 0.0f;
