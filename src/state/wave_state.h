@@ -225,9 +225,10 @@ struct wave_model_state : wave_file_names,
     int itms = 0;  // spectra begun or skipped so far
     int wave_pass = only_pass;
     int iprp_run = waves_alone;  // iprp for this pass; wind_chooses_corner when the wind alone makes the sea
-    int isteer = 0, iidate = 0;  // 1 in a labelled series of runs, and the number of its cycle
-    bool wind_found = false;     // a wind field is in use
-    int spectra_skipped = 0;     // whole steering intervals before the flow's start time
+    int iwvbk_run = battjes_janssen;  // the breaking formula of this pass
+    int isteer = 0, iidate = 0;       // 1 in a labelled series of runs, and the number of its cycle
+    bool wind_found = false;          // a wind field is in use
+    int spectra_skipped = 0;          // whole steering intervals before the flow's start time
     bool lack_of_water_told = false, opposing_wind_told = false, raised_waves_told = false;
     double saved_hours = 0.0;  // that time, in a steered run; above 0 the run continues another
     wave_first_pass first;

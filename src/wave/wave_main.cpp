@@ -9,8 +9,7 @@
 //   field_files.cpp           iark, iarkr, imud: without their files; icur: at the end of its file;
 //                             ibf: a large constant is Manning's n
 //   text_files.cpp            iwet: a "total.wav" or "swell.wav" that is there asks to be written
-//   spectrum_preparation.cpp  iwvbk: a wind field or a strong wind brings back the usual formula
-// What holds for one pass alone is in iprp_run.
+// What holds for one pass alone is in iprp_run and iwvbk_run.
 #include <cmath>
 #include <optional>
 

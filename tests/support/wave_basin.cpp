@@ -68,7 +68,7 @@ void lay_wave_basin(const wave_basin& basin) {
     wave = {};
     steer.steer_run_mode = run_wave;
     wave.akap = 0;
-    wave.iwvbk = 2;
+    wave.iwvbk_run = 2;
     lay_grid(basin);
     lay_spectrum(basin);
 }

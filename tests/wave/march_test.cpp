@@ -103,7 +103,7 @@ TEST(march, a_blocking_current_gives_finite_heights) {
 TEST(march, a_beach_follows_the_energy_balance_of_its_breaking_formula) {
     for (int formula : {2, 4}) {
         lay_wave_basin({.ni = 170, .cell = 2.5f, .depth = slope(8, 0.05f), .hs = 1.5f});
-        wave.iwvbk = formula;
+        wave.iwvbk_run = formula;
         wave.irs = 2;
         march_basin();
 
@@ -458,7 +458,7 @@ TEST(march, a_long_cell_breaks_waves_down_to_their_onset) {
                             .u = everywhere(current),
                             .hs = 2.8f,
                             .frequencies = {0.125f}});
-            wave.iwvbk = formula;
+            wave.iwvbk_run = formula;
             wave.dfreq_calc(1) = 0.2f;  // a wide bin has little whitecapping
             if (wind > 0) set_basin_wind(wind, 0);
             march_basin();

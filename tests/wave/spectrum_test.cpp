@@ -409,6 +409,17 @@ TEST_F(WaveSpectrum, StrongWindAlongTheBoundaryRaisesTheIncidentWaves) {
     EXPECT_FLOAT_EQ(wave.bnd_height_factor(1), 0.5f);
 }
 
+TEST_F(WaveSpectrum, AStrongWindChangesTheBreakingFormulaOfItsOwnSeaAlone) {
+    options("iprp 0 iwvbk 4");
+    const std::string storm = test_sea().record("1 12 0 0.1 0"), mild = test_sea().record("2 8 0 0.1 0");
+    for (const auto& [seas, formula] :
+         {std::pair{mild + storm, battjes_janssen}, {storm + mild, janssen_battjes}}) {
+        write("case.eng", test_sea().header() + seas);
+        run();
+        EXPECT_EQ(wave.iwvbk_run, formula);
+    }
+}
+
 TEST_F(WaveSpectrum, CalmIsNotTransformed) {
     EXPECT_EQ(count_of(run_sea({.height = 0.04}), "Average wave height =     0.0100"), 6);
     EXPECT_EQ(wave.wv_height(3, 3), 0.01f);

@@ -286,7 +286,7 @@ void wave_prepare_spectrum(bool from_file) {
     frequency_list list;
     report_input(list);
     if (wave.spec_fp == 0.0f) wave.spec_fp = list.frequency(list.peak);
-    if (wave.wind_speed > 10.0f || wave.wind_found) wave.iwvbk = battjes_janssen;
+    wave.iwvbk_run = wave.wind_speed > 10.0f || wave.wind_found ? battjes_janssen : wave.iwvbk;
 
     if (!has_wind) {
         truncate_tails(list);

@@ -39,7 +39,7 @@ float current_factor(const breaking_row& row) {
 }
 
 wave_breaking chosen_formula(const breaking_row& row) {
-    switch (wave.iwvbk) {
+    switch (wave.iwvbk_run) {
         case miche:
             return brk_miche(row);
         case battjes_janssen:
