@@ -333,6 +333,7 @@ TEST(column_rules, mounds_raise_the_water_over_their_crest_and_lee) {
                  {struc_mound, 1, -0.2f, 0.01f, 0.01f, 0.69f, 0.38f},
                  {struc_mound_5, 1, -0.2f, 0.01f, 0.01f, 0.53f, 0.27f},
                  {struc_mound_5, 1, -1.2f, 0.01f, 3, 0.0421f, 3},
+                 {struc_mound, 1, -0.88f, 0.01f, 3, 0.2295f, 3},  // no less than over the higher one above
                  {struc_mound, 0, 0, 0, 3, 0, 3}};
     for (const auto& c : cases) {
         start_column({}, [&] { wave.mound_cells = {{.cell = {6, 5}, .type = c.type, .value = -c.level}}; });
@@ -344,6 +345,27 @@ TEST(column_rules, mounds_raise_the_water_over_their_crest_and_lee) {
         EXPECT_NEAR(wave.tot_depth(6, 5), c.raised, 1e-4) << c.level;
         EXPECT_NEAR(wave.tot_depth(7, 5), c.raised_behind, 1e-4) << c.level;
     }
+}
+
+TEST(march, waves_behind_a_mound_fall_steadily_as_its_crest_rises_through_the_water) {
+    const auto height_behind = [](int type, int columns, float crest) {
+        lay_wave_basin({.ni = 20, .nj = 9, .hs = 1});
+        for (int i = 8; i < 8 + columns; ++i)
+            for (int j = 1; j <= wave.nj; ++j)
+                wave.mound_cells.push_back({.cell = {i, j}, .type = type, .value = crest});
+        march_basin();
+        return wave.wv_height_calc(15, 5);
+    };
+    for (int type : {struc_mound, struc_mound_5})
+        for (int columns : {1, 2, 3}) {
+            float lower = height_behind(type, columns, -0.65f);
+            for (float crest = -0.6f; crest < 1.5f; crest += 0.05f) {
+                const float higher = height_behind(type, columns, crest);
+                EXPECT_LT(higher, lower + 0.02f) << type << " " << columns << " " << crest;
+                EXPECT_GT(higher, lower - 0.1f) << type << " " << columns << " " << crest;
+                lower = higher;
+            }
+        }
 }
 
 }  // namespace

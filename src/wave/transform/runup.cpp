@@ -1,5 +1,6 @@
 // Run-up on beaches and structures, and overtopping of bottom mounds. The march can carry waves only through
 // water, so these empirical rules flood the ground in front of it before it gets there.
+#include <cmath>
 #include <limits>
 
 #include "wave/transform/march_state.h"
@@ -187,24 +188,34 @@ struct mound_shares {
 constexpr mound_shares open_mound{0.89f, 0.2f, 0.38f};    // type 4
 constexpr mound_shares tight_mound{0.73f, 0.05f, 0.27f};  // type 5
 
-float depth_on_crest(float level, float hs, const mound_shares& shares) {
+// The film is the least that washes over a high crest: where the rise alone no longer reaches it, a higher
+// crest would otherwise let more pass.
+float depth_on_emerged_crest(float level, float hs, const mound_shares& shares) {
     constexpr float height_in_a_calm = 0.01f;  // m, keeps the ratio finite
     constexpr float high_crest = 0.5f;         // freeboard over wave height
-    if (level + shares.rise * hs >= wave_emerged_marker) return level + shares.rise * hs;
     const float relative_freeboard = std::abs(level) / (height_in_a_calm + hs);
-    return relative_freeboard > high_crest ? shares.film * hs / relative_freeboard : wave_emerged_marker;
+    const float film = relative_freeboard > high_crest ? shares.film * hs / relative_freeboard : 0.0f;
+    return std::max({level + shares.rise * hs, film, wave_emerged_marker});
 }
 
+// Over a crest under water the waves raise it by up to half their height. Where less water than that covers
+// the crest, rise and lee pass over into those of an emerged one, so that the waves do not jump when the tide
+// covers it.
 void overtop_mound(int c, int j, int entry) {
     const mound_shares shares = wave.mound_cells[entry].type == struc_mound ? open_mound : tight_mound;
     const float hs = wave.wv_height_calc(c, j), amplitude = 0.5f * hs;
+    const float over_crest = wave.mound_level(entry + 1);
     float& depth = wave.tot_depth(c + 1, j);
     float behind = wave.tot_depth(c + 2, j);
     if (depth == wave_emerged_marker) {
-        depth = depth_on_crest(wave.wv_setup(c, j) + wave.mound_level(entry + 1), hs, shares);
+        depth = depth_on_emerged_crest(wave.wv_setup(c, j) + over_crest, hs, shares);
     } else {
-        if (hs != 0) depth += amplitude * std::min(1.0f, amplitude / depth);
-        if (wave.mound_upslope(entry + 1) == 0) behind = std::max(behind, depth);
+        const bool shallow = over_crest > wave_emerged_marker && depth < amplitude;
+        const float submerged = shallow ? depth / amplitude : 1.0f;
+        if (hs != 0)
+            depth += std::lerp(shares.rise * hs, amplitude * std::min(1.0f, amplitude / depth), submerged);
+        const float lee = std::lerp(std::min(depth, shares.lee * hs), depth, submerged);
+        if (wave.mound_upslope(entry + 1) == 0) behind = std::max(behind, lee);
         if (c + 2 <= wave.ni_c) wave.tot_depth(c + 2, j) = behind;
     }
     const float mean = (depth + behind) / 2;
