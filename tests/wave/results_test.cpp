@@ -221,20 +221,31 @@ TEST_F(WaveResults, SetUpLevels) {
     }
 }
 
-// A wall across the end of the grid, and a lone one in a row of water there. The opposite side has no sea,
-// and frequencies so narrow that its pass is not marched.
-TEST_F(WaveResults, NoRunUpStandsOnWallsAtTheEndOfTheGrid) {
+// A lone wall in a row of water at the end of the grid, and one right across it, also in a calm; and a beach
+// at low water. The opposite side has no sea, and frequencies so narrow that its pass is not marched.
+TEST_F(WaveResults, NoRunUpStandsOnWallsAndACalmSideChangesNoLevel) {
     const test_sea sea{.frequencies = 20, .lowest = 0.06, .step = 0.005},
         none{.height = 0, .frequencies = 20, .lowest = 0.06, .step = 0.005};
-    write("case.eng", sea.header() + sea.record("1 0 0 0.1 0"));
+    const struct {
+        test_sea first;
+        int half_width;
+        const char* water_level;
+    } cases[] = {{sea, 0, "0"}, {sea, 3, "0"}, {none, 3, "0"}, {sea, 0, "-1"}};
     write("wave.spc", none.header() + none.record("1 0 0 0.1 0 0 0 0"));
-    for (const int half_width : {0, 3}) {
+    for (const auto& c : cases) {
+        write("case.eng", c.first.header() + c.first.record("1 0 0 0.1 " + std::string(c.water_level)));
         depths(12, 7, 20,
-               [=](int i, int j) { return i == 12 && std::abs(j - 4) <= half_width ? -2 : 3 - 0.2 * i; });
+               [&](int i, int j) { return i == 12 && std::abs(j - 4) <= c.half_width ? -2 : 3 - 0.2 * i; });
+        array2<float> levels(12, 7);
         for (const char* passes : {"iview 0", "iview 1", "iview 2"}) {
             options("iprp 0 irs 2 irunup 1 " + std::string(passes));
             run();
-            for_each_wave_cell([](int i, int j) { EXPECT_LT(wave.setup_level(i, j), 1) << i << " " << j; });
+            for_each_wave_cell([&](int i, int j, wave_cell cell) {
+                float& level = levels(cell.i, cell.j);
+                if (wave.wave_pass == only_pass) level = wave.setup_level(i, j);
+                EXPECT_LT(level, 1) << &c - cases << " " << cell.i << " " << cell.j;
+                EXPECT_NEAR(wave.setup_level(i, j), level, 0.03) << passes << " " << cell.i << " " << cell.j;
+            });
         }
     }
 }

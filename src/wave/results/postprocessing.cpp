@@ -66,13 +66,16 @@ void merge_first_breaking() {
     });
 }
 
+// Of two water levels. Dry ground has 0, which may be above them.
+float higher_level(float a, float b) { return a == 0.0f ? b : b == 0.0f ? a : std::max(a, b); }
+
 // From here on the results carry the stamp of the first pass, which has no date.
 void merge_first_setup() {
     wave.spec_date = wave.first.stamp / stamp_time_range;
     wave.spec_time = wave.first.stamp % stamp_time_range;
     for_each_wave_cell([](int i, int j) {
-        wave.wv_setup(i, j) = std::max(wave.wv_setup(i, j), opposite(wave.first.wv_setup, i, j));
-        wave.setup_level(i, j) = std::max(wave.setup_level(i, j), opposite(wave.first.setup_level, i, j));
+        wave.wv_setup(i, j) = higher_level(wave.wv_setup(i, j), opposite(wave.first.wv_setup, i, j));
+        wave.setup_level(i, j) = higher_level(wave.setup_level(i, j), opposite(wave.first.setup_level, i, j));
     });
 }
 

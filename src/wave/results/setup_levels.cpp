@@ -58,19 +58,21 @@ void wave_setup_levels() {
     for_each_wave_cell([&](int i, int j, wave_cell file) {
         float& setup = wave.wv_setup(i, j);
         float& depth = wave.tot_depth(i, j);
+        // The set-up's smoothing across the march reaches dry ground too, as do the waves of a calm.
+        if (depth <= 0.0f) {
+            setup = wave.setup_level(i, j) = 0.0f;
+            return;
+        }
         if (setup == 0.0f && wave.wv_height(i, j) > 0.001f && depth < 0.02f)
             depth = setup = 0.5f * wave.wv_height(i, j);
-        if (depth <= 0.0f) setup = 0.0f;  // its smoothing across the march reaches dry ground too
         float reach = reach_of_waves(i, j, setup, marched);
 
-        // On a beach that the waves have wetted, the water stands on the bed. Where a pass begins, nothing
-        // runs up.
+        // On a beach that the waves have wetted, the water stands on the bed.
         const float still = still_depth(i, j);
-        const bool wetted =
-            i > 1 && to_climb(file.i, file.j) && depth > 0.0f && depth <= highest_wave && !fills_gap(i, j);
+        const bool wetted = to_climb(file.i, file.j) && depth <= highest_wave && !fills_gap(i, j);
         if (wetted && setup + still < 0.0f) setup = depth - still;
         reach = std::max(reach, setup);
-        if (depth > 0.0f && !from_still_water) {
+        if (!from_still_water) {
             setup += still_water(file);
             reach += still_water(file);
         }
