@@ -35,9 +35,8 @@ void steer_dealloc();  // releases the wave grid's centres and widths
 
 // ---- Around every wave run
 
-void setwave();               // the flow's bed, level and current into the wave model
-void watch_current_swings();  // warns once of a current that swings from run to run
-void getwave();               // its results into wave_forcing.next
+void setwave();  // the flow's bed, level and current into the wave model
+void getwave();  // its results into wave_forcing.next
 
 void steer_wave_flux();  // takes the momentum flux of the waves' mass transport out of the forcing
 void rol_solve();        // the steady roller; adds its force and dissipation to those of the waves

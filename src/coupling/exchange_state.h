@@ -21,12 +21,9 @@ struct wave_cell_at_wall {
     bool inside;
 };
 
-// The current of the last wave run, in m/s, and its change since the one before
-struct current_swings {
-    array2<float> u, v, du, dv;
-    array2<int> wet;
-    array2<int> turns;  // how often in a row that change has turned round
-    bool reported = false;
+// The current that the last wave run has got, m/s, and its change since the one before
+struct handed_current {
+    array2<float> u, v, du, dv;  // u is no_value where there was none, as in dry cells
 };
 
 struct exchange_state : wave_frame {
@@ -45,7 +42,7 @@ struct exchange_state : wave_frame {
     cell_array<float> bed_offset;
     array2<float> wg_wse;      // water level, m
     array2<float> wg_u, wg_v;  // current, m/s
-    current_swings swings;
+    handed_current handed;
     array2<float> wg_depth;  // total depth, m; 1e-5 on dry cells. After a wave run: that which the waves had
     cell_array<float> flow_work1, flow_work2;  // flow-grid fields on their way there
 

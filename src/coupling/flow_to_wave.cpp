@@ -249,6 +249,30 @@ array2<float> level_everywhere() {
     return level;
 }
 
+// A rip current raises the waves that meet it, and where these break they push it back; but only in the next
+// interval, after which the waves are lower again. In long intervals the two would swing each other up
+// without end. So of a change that takes back the last one, the waves get half. What grows, falls or stays
+// passes as it is.
+void damp_swing(int i, int j, bool has_current) {
+    float &u = exchange.wg_u(i, j), &v = exchange.wg_v(i, j);
+    handed_current& last = exchange.handed;
+    float &last_u = last.u(i, j), &last_v = last.v(i, j), &last_du = last.du(i, j), &last_dv = last.dv(i, j);
+    const bool follows = has_current && last_u != no_value;
+    float du = follows ? u - last_u : 0.0f, dv = follows ? v - last_v : 0.0f;
+    const float taken_back = -(du * last_du + dv * last_dv);
+    if (taken_back > 0.0f) {
+        const float left_out = 0.5f * std::min(taken_back / (du * du + dv * dv), 1.0f);
+        u -= left_out * du;
+        v -= left_out * dv;
+        du *= 1.0f - left_out;
+        dv *= 1.0f - left_out;
+    }
+    last_u = has_current ? u : no_value;
+    last_v = v;
+    last_du = du;
+    last_dv = dv;
+}
+
 void hand_over(const array2<float>& wet_fraction) {
     exchange_state& x = exchange;
     wave.level_base = level_everywhere();
@@ -258,6 +282,7 @@ void hand_over(const array2<float>& wet_fraction) {
         const bool dry =
             x.wg_wse(i, j) == no_value || depth < flow.drying_depth || wet_fraction(i, j) < never_wet;
         if (dry) x.wg_wse(i, j) = x.wg_u(i, j) = x.wg_v(i, j) = 0.0f;
+        damp_swing(i, j, !dry && steer.flow_to_wave_vel == current_of_flow);
         x.wg_depth(i, j) = dry ? dry_cell_depth : depth;
 
         wave.dry_base(i, j) = dry;
@@ -279,7 +304,6 @@ void setwave() {
     find_water_level();
     find_current();
     hand_over(wet_fraction);
-    watch_current_swings();
     console_line(" Flow-to-wave interpolation complete");
     console_line("");
 }

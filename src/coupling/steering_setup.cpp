@@ -41,6 +41,8 @@ void steer_alloc_wave1() {
 void steer_alloc_wave2() {
     exchange_state& x = exchange;
     for (auto* field : {&x.wg_depth_start, &x.wg_wse, &x.wg_u, &x.wg_v}) field->alloc(x.WNI, x.WNJ);
+    x.handed.u.alloc(x.WNI, x.WNJ, no_value);
+    for (auto* field : {&x.handed.v, &x.handed.du, &x.handed.dv}) field->alloc(x.WNI, x.WNJ);
     x.flow_work1.alloc(grid.ncells_total);
     x.flow_work2.alloc(grid.ncells_total);
 }

@@ -445,31 +445,22 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
     EXPECT_EQ(wave.dry_base(1, 1), 0);
 }
 
-// The currents of seven wave runs, the first from still water. Tides turn too, but not in every interval.
-TEST_F(EqualGrids, ACurrentThatSwingsFromRunToRunIsReportedOnce) {
+// Rip currents and the waves that they raise would swing each other up from one wave run to the next.
+TEST_F(EqualGrids, WavesGetHalfOfAChangeThatTakesBackTheLast) {
+    constexpr float dry = -1.0f;
     const struct {
-        std::vector<float> currents;
-        float height;
-        bool reported;
-    } cases[] = {{{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, 1, true},
-                 {{0.9f, 0.2f, 0.9f, 0.3f, 0.8f, 0.2f, 0.9f}, 0.02f, false},
-                 {{0.9f, 0.0f, -0.9f, 0.0f, 0.9f, 0.0f, -0.9f}, 1, false},
-                 {{0.9f, 0.8f, 0.9f, 0.8f, 0.9f, 0.8f, 0.9f}, 1, false},
-                 {{0.9f, 0.4f, 0.9f, 0.4f, 0.6f, 0.5f, 0.6f}, 1, false}};
+        std::vector<float> flow, waves;
+    } cases[] = {{{0.0f, 0.8f, 0.0f, 0.6f, 0.5f}, {0.0f, 0.8f, 0.4f, 0.5f, 0.5f}},
+                 {{0.0f, 0.3f, 0.8f, 0.9f, 0.5f}, {0.0f, 0.3f, 0.8f, 0.9f, 0.55f}},
+                 {{0.0f, 0.8f, dry, 0.2f, 0.8f}, {0.0f, 0.8f, 0.0f, 0.2f, 0.8f}}};
     for (const auto& c : cases) {
         couple_equal_grids(4, 3);
-        wave.wv_height.fill(c.height);
-        std::ostringstream console;
-        std::streambuf* const silence = std::cout.rdbuf(console.rdbuf());
-        for (const float u : c.currents) {
-            flow.u(6) = u;  // in column 2 and row 2
+        for (std::size_t run = 0; run < c.flow.size(); ++run) {
+            flow.iwet(6) = c.flow[run] != dry;
+            flow.v(6) = c.flow[run];  // in column 2 and row 2
             setwave();
+            EXPECT_NEAR(wave.curr_v_base(2, 2), c.waves[run], 1e-6f) << run;
         }
-        std::cout.rdbuf(silence);
-        const std::string text = console.str(), warning = "in column    2 and row    2 of the wave grid";
-        const std::size_t first = text.find(warning);
-        EXPECT_EQ(first != std::string::npos, c.reported) << text;
-        EXPECT_EQ(text.find(warning, first + 1), std::string::npos);
     }
 }
 
