@@ -38,8 +38,15 @@ void find_moving_fluxes() {
             flow.flux_moved(k, i) = (flow.flux(k, i) + carried_on * flow.flux_moved(k, i)) / weight;
 }
 
-// Above the least depth, m; negative in a cell that has given more than it held.
-float spare_depth(int i) { return flow.p(i) * gravinv - grid.zb(i) - flow.min_depth; }
+// The level, times 9.81, down to which a cell can give water. A dry cell floods with film_level, which lies
+// above its film by some rounding errors: that is no water, and in a valley high above the datum it would
+// soon fill a polder.
+float empty_level(int i) {
+    return std::clamp(flow.p1(i), gravity * (grid.zb(i) + flow.min_depth), film_level(i));
+}
+
+// Above that, m; negative in a cell that has given more than it held.
+float spare_depth(int i) { return (flow.p(i) - empty_level(i)) * gravinv; }
 
 // A cell that has run empty stays wet while water stands above its bed beside it. Or the brink of a basin
 // would fall dry between two steps, and cut it off. So it is with the end of a culvert, which floods the same
@@ -97,19 +104,27 @@ class overdrafts {
             for (const int i : in_turn_) cut_outflow(i);
         }
         for (const int i : waiting_) lower_level(i, owed_(i));
+        for (const int i : emptied_) let_dry(i);
     }
 
   private:
     void find_overdrawn_cells() {
         if (owed_.extent() != grid.ncells) {
             for (auto* depths : {&owed_, &dip_}) depths->alloc(grid.ncells);
-            for (auto* cells : {&waiting_, &in_turn_}) cells->reserve(std::size_t(grid.ncells));
+            for (auto* cells : {&waiting_, &in_turn_, &emptied_}) cells->reserve(std::size_t(grid.ncells));
         }
         waiting_.clear();
         for (int i = 1; i <= grid.ncells; ++i) {
             owed_(i) = dip_(i) = 0.0f;
             if (flow.iwet(i) != 0 && spare_depth(i) < 0.0f) owe(i, -spare_depth(i));
         }
+        emptied_ = waiting_;
+    }
+
+    // Takes back what the cell had flooded with.
+    void let_dry(int i) {
+        flow.p(i) -= empty_level(i) - gravity * (grid.zb(i) + flow.min_depth);
+        flow.h(i) = depth_from_level(i);
     }
 
     void owe(int i, float depth) {
@@ -151,7 +166,7 @@ class overdrafts {
     }
 
     cell_array<float> owed_, dip_;  // m
-    std::vector<int> waiting_, in_turn_;
+    std::vector<int> waiting_, in_turn_, emptied_;
 };
 
 }  // namespace

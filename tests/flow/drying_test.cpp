@@ -132,6 +132,27 @@ TEST_P(Drying, ASeaThatHasLeftItsBoundaryComesBack) {
     }
 }
 
+// Behind a dike lies a pond on sloping land below the river, far above the datum. Nothing reaches it.
+TEST_P(Drying, APolderInTheMountainsGainsNoWater) {
+    constexpr double datum = 500.0, cell = 20.0;
+    make_grid(12, 12,
+              {.depth =
+                   [](double x, double y) {
+                       return -datum - (y < 3 * cell ? 0.0 : y < 5 * cell ? 4.0 : 2.0 - 0.005 * x);
+                   },
+               .cell_size = cell,
+               .uniform = true});
+    flow_run run(60.0f);
+    flow.water_ponding = true;
+    run.add_boundary(flow_run::edge::south, "WSE_BEGIN\nWSE_CONSTANT 503\nWSE_END");
+    run.start([](double x, double y) {
+        return y < 3 * cell ? datum + 3.0 : y > 5 * cell && x > 9 * cell ? datum + 1.3 : 0.0;
+    });
+    const double volume = run.volume();
+    while (timing.time_hrs < 12.0f) run.step();
+    EXPECT_NEAR(run.volume(), volume, 0.001 * grid.ncells * cell * cell);
+}
+
 // The tide falls off the flats and comes back within 6 hours.
 TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
     for (const float weight : {0.0f, 1.0f}) {
