@@ -24,6 +24,7 @@ struct wave_cell_at_wall {
 // The current that the last wave run has got, m/s, and its change since the one before
 struct handed_current {
     array2<float> u, v, du, dv;  // u is no_value where there was none, as in dry cells
+    array2<int> has_turned;      // whether that change took back the one before it
 };
 
 struct exchange_state : wave_frame {

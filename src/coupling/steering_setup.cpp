@@ -43,6 +43,7 @@ void steer_alloc_wave2() {
     for (auto* field : {&x.wg_depth_start, &x.wg_wse, &x.wg_u, &x.wg_v}) field->alloc(x.WNI, x.WNJ);
     x.handed.u.alloc(x.WNI, x.WNJ, no_value);
     for (auto* field : {&x.handed.v, &x.handed.du, &x.handed.dv}) field->alloc(x.WNI, x.WNJ);
+    x.handed.has_turned.alloc(x.WNI, x.WNJ);
     x.flow_work1.alloc(grid.ncells_total);
     x.flow_work2.alloc(grid.ncells_total);
 }

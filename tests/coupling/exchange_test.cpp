@@ -446,13 +446,14 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
 }
 
 // Rip currents and the waves that they raise would swing each other up from one wave run to the next.
-TEST_F(EqualGrids, WavesGetHalfOfAChangeThatTakesBackTheLast) {
+TEST_F(EqualGrids, WavesGetHalfOfTheSecondChangeThatTakesBackTheLast) {
     constexpr float dry = -1.0f;
     const struct {
         std::vector<float> flow, waves;
-    } cases[] = {{{0.0f, 0.8f, 0.0f, 0.6f, 0.5f}, {0.0f, 0.8f, 0.4f, 0.5f, 0.5f}},
-                 {{0.0f, 0.3f, 0.8f, 0.9f, 0.5f}, {0.0f, 0.3f, 0.8f, 0.9f, 0.55f}},
-                 {{0.0f, 0.8f, dry, 0.2f, 0.8f}, {0.0f, 0.8f, 0.0f, 0.2f, 0.8f}}};
+    } cases[] = {{{0.0f, 0.8f, 0.0f, 0.6f, 0.5f}, {0.0f, 0.8f, 0.0f, 0.3f, 0.5f}},
+                 {{0.0f, 0.8f, 0.0f, 0.8f, 0.0f}, {0.0f, 0.8f, 0.0f, 0.4f, 0.2f}},
+                 {{0.3f, 0.8f, 0.3f, 0.0f, 0.4f}, {0.3f, 0.8f, 0.3f, 0.0f, 0.4f}},  // a tide
+                 {{0.0f, 0.8f, 0.2f, dry, 0.8f}, {0.0f, 0.8f, 0.2f, 0.0f, 0.8f}}};
     for (const auto& c : cases) {
         couple_equal_grids(4, 3);
         for (std::size_t run = 0; run < c.flow.size(); ++run) {
