@@ -39,11 +39,13 @@ void write_dry_cell(int i) {
         source += weight * (flow.p(n) - flow.p(i));
     }
     flow.su(i) = source;
-    flow.sp(i) = sum > 0.0f ? 0.0f : -1.0f;  // a cell without neighbours keeps its level
+    // Means of neighbours alone fix no level where land or a weir parts a dry basin from all water: it would
+    // run away. Cells away from water hold on to their own a little, which leads to the same levels.
+    constexpr float hold = 1e-3f;
+    flow.sp(i) = sum > 0.0f ? (beside_water ? 0.0f : -hold * sum) : -1.0f;
 }
 
-// Where the whole model is dry, the means of neighbours would fix no level: it would run away, and break the
-// step in which the water comes back.
+// Where the whole model is dry, the means of neighbours would raise the lowest land's level and flood it.
 void keep_level(int i) {
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) flow.acoef(k, i) = 0.0f;
     flow.su(i) = 0.0f;

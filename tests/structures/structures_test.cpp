@@ -422,6 +422,21 @@ TEST_P(TwoBasins, MethodOneDoublesTheResultButNotTheFlow) {
     }
 }
 
+// No water gives the land behind the weir a level, and it must not run away.
+TEST_P(TwoBasins, DryLandBehindAWeirKeepsItsLevels) {
+    make_grid(6, 12,
+              {.depth = [](double, double y) { return y < 600.0 ? 5.0 : -y / 500.0; },
+               .cell_size = 100.0,
+               .uniform = true});
+    flow_run run(60.0f);
+    run.add_boundary(edge::south, tide);
+    take_cards(struct_cards, barrier("WEIR", "CREST_ELEVATION 5"));
+    run.start([](double, double y) { return y < 600.0 ? 0.0 : y / 500.0; });
+    run.step(10);
+    for (int i = 1; i <= grid.ncells; ++i)
+        if (grid.y(i) > 600.0f) EXPECT_NEAR(flow.p(i) * gravinv, 1.8, 0.6) << i;
+}
+
 class Mound : public every_grid_test {};
 INSTANTIATE_TEST_SUITE_P(On, Mound, every_grid_kind(), grid_kind_name);
 
