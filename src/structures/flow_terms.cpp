@@ -38,9 +38,11 @@ void find_crest_fluxes(const barrier& s) {
 
 // The law at an edge knows no inertia. That counts where half a cell of stones takes less from a current of
 // 1 m/s than its velocity head: the momentum equations then bring the water in, as they do inside the mound.
+// Among triangles the law breaks steps up to four times that, and the equations lose the same head.
 bool inertia_counts(const forchheimer_coefs& coefs, double length) {
     constexpr double speed = 1.0, velocity_head = speed * speed / (2.0 * gravity);
-    return (coefs.a + coefs.b * speed) * speed * length < velocity_head;
+    const double limit = grid.ncells_mesh > 0 ? 4.0 * velocity_head : velocity_head;
+    return (coefs.a + coefs.b * speed) * speed * length < limit;
 }
 
 void find_edge_fluxes(const rubble_mound& s) {

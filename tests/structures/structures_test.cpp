@@ -490,6 +490,21 @@ TEST_P(Mound, ThatHardlyResistsLeavesTheTideAsItIs) {
     }
 }
 
+TEST_P(Mound, OfDensePilesBreaksNoStep) {
+    make_grid(6, 30, {.cell_size = 10.0, .uniform = true});
+    const temp_folder folder;
+    flow_run run(60.0f);
+    run.add_boundary(edge::south, tide);
+    take_cards(struct_cards, "RUBBLE_MOUND_BEGIN\n" + cells_between(folder, 120.0, 140.0) +
+                                 "FORCHHEIMER_COEFF_METHOD 3\nFORCHHEIMER_COEFFS 1e-9 0.02\n" +
+                                 "RUBBLE_MOUND_END\n");
+    run.start([](double, double) { return 0.0; });
+    for (int step = 0; step < 60; ++step) {
+        run.step();
+        ASSERT_EQ(timing.halving_count, 0) << step;
+    }
+}
+
 TEST(StructuresAndTheBed, GatesHoldItAndMoundsFillTheirPores) {
     make_cartesian_grid(3, 6, {.uniform = true});
     const temp_folder folder;
