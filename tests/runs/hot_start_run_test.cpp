@@ -2,7 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <iomanip>
+#include <limits>
 #include <numbers>
+#include <sstream>
 
 #include "channel_grids.h"
 #include "damaged_input.h"
@@ -255,10 +258,15 @@ struct bowl {
     }
 
     void write_text_state() const {
+        const auto every_digit = [](double value) {
+            std::ostringstream text;
+            text << std::setprecision(std::numeric_limits<float>::max_digits10) << float(value);
+            return text.str();
+        };
         std::string levels, currents;
         for (int n = 0; n < cells; ++n) {
-            levels += std::to_string(level(n, 0)) + "\n";
-            currents += "0 " + std::to_string(orbit * frequency) + "\n";
+            levels += every_digit(level(n, 0)) + "\n";
+            currents += "0 " + every_digit(orbit * frequency) + "\n";
         }
         folder.write("state.dat", "DATASET\nBEGSCL\nND 1600\nNAME Water_Level\nTS 0 0\n" + levels +
                                       "ENDDS\nBEGVEC\nND 1600\nNAME Current_Velocity\nTS 0 0\n" + currents +
@@ -309,7 +317,7 @@ TEST(InitialCondition, StartsTheWaterInABowl) {
     double along = 0.0, across = 0.0, norm = 0.0;
     for (int n = 0; n < bowl::cells; ++n) {
         if (std::hypot(bowl::x(n), bowl::y(n)) > 1500.0) continue;
-        EXPECT_NEAR(same[n], level[n], 1e-2);  // rounding decides which cells fall dry first
+        EXPECT_NEAR(same[n], level[n], 1e-6);
         along += level[n] * bowl::x(n), across += level[n] * bowl::y(n), norm += bowl::x(n) * bowl::x(n);
     }
     EXPECT_NEAR(along / norm / bowl::slope, -1.0, 0.05);
