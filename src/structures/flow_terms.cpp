@@ -104,6 +104,8 @@ void set_face_pressure(int k, int i, float p) {
 void struct_flux() {
     if (timing.solution_scheme != scheme_implicit) return;  // whose arrays these terms go into
     for (const barrier& s : structures.barriers) find_crest_fluxes(s);
+    for (const outer_face& f : structures.piers)
+        if (both_wet(f.i, f.n)) impose(f, {}, flow.p(f.i));
     for (const rubble_mound& s : structures.mounds) find_edge_fluxes(s);
     std::ranges::transform(structures.culverts, structures.culvert_flows.begin(), find_discharge);
 }
@@ -129,6 +131,7 @@ void struct_bound_pp() {
 void struct_eddyvis() {
     for (const barrier& s : structures.barriers)
         for (const crest_face& f : s.crest_faces) clear_viscosity(f.k, f.i);
+    for (const outer_face& f : structures.piers) clear_viscosity(f.k, f.i);
     for (const rubble_mound& s : structures.mounds)
         for (const int i : s.cells)
             for (int k = 1; k <= grid.ncface(i); ++k) clear_viscosity(k, i);

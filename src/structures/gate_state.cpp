@@ -128,7 +128,9 @@ bool struct_parts_water(int k, int i) {
 
 bool struct_holds_back(int k, int i) {
     if (!struct_is_crest(k, i)) return false;
-    const barrier& s = structures.barriers[std::size_t(structures.barrier_of_crest(k, i)) - 1];
+    const int number = structures.barrier_of_crest(k, i);
+    if (number == pier) return true;
+    const barrier& s = structures.barriers[std::size_t(number) - 1];
     return !s.lets_water_through() || flow.p(grid.cell2cell(k, i)) * gravinv <= s.crest;
 }
 

@@ -56,16 +56,17 @@ void check_open_boundaries(const barrier& s, const cell_owners& owner) {
         });
 }
 
+bool faces(const barrier& s, int side) { return std::ranges::count(s.sides, side) > 0; }
+
 void find_crest(barrier& s, const cell_owners& owner) {
-    const auto faces_out = [&](int side) { return std::ranges::count(s.sides, side) > 0; };
     float length = 0.0f;
     for_faces_to_active_cells(s, [&](const outer_face& f) {
         if (owner(f.n) == &s) return;
         const int side = grid.face_dir(f.k, f.i);
-        if (faces_out(side)) {
+        if (faces(s, side)) {
             s.crest_faces.push_back({f, grid.ds(f.k, f.i)});
             length += grid.ds(f.k, f.i);
-        } else if (faces_out(opposite_face[side])) {
+        } else if (faces(s, opposite_face[side])) {
             s.inner_cells.push_back(f.n);
         }
     });
@@ -86,6 +87,35 @@ void list_doubled_velocities(barrier& s) {
         s.doubled.push_back({velocity.first, velocity.second, cells});
 }
 
+bool has_active_neighbour(int i, int side) {
+    for (int k = 1; k <= grid.ncface(i); ++k)
+        if (grid.face_dir(k, i) == side && grid.cell2cell(k, i) <= grid.ncells) return true;
+    return false;
+}
+
+// Of two barriers side by side that face opposite ways, the cells belong to the waters on opposite sides of
+// the line. Without a pier between them the water would pass round both crests.
+bool needs_pier(const outer_face& f, const barrier& s, const barrier& other) {
+    const int side = grid.face_dir(f.k, f.i);
+    return std::ranges::any_of(s.sides, [&](int out) {
+        const int back = opposite_face[out];
+        return side != out && side != back && faces(other, back) && !faces(s, back) && !faces(other, out) &&
+               has_active_neighbour(f.i, back) && has_active_neighbour(f.n, out);
+    });
+}
+
+void place_piers(const cell_owners& owner) {
+    for (std::size_t a = 0; a < structures.barriers.size(); ++a)
+        for_faces_to_active_cells(structures.barriers[a], [&](const outer_face& f) {
+            for (std::size_t b = a + 1; b < structures.barriers.size(); ++b) {
+                if (owner(f.n) != &structures.barriers[b] || struct_is_crest(f.k, f.i)) continue;
+                if (!needs_pier(f, structures.barriers[a], structures.barriers[b])) continue;
+                structures.piers.push_back(f);
+                structures.barrier_of_crest(f.k, f.i) = structures.barrier_of_crest(f.b, f.n) = pier;
+            }
+        });
+}
+
 void place_barriers(const cell_owners& owner) {
     if (!structures.barriers.empty()) structures.barrier_of_crest.alloc(grid.ncfacemax, grid.ncells);
     int number = 0;
@@ -97,6 +127,7 @@ void place_barriers(const cell_owners& owner) {
         for (const crest_face& f : s.crest_faces)
             structures.barrier_of_crest(f.k, f.i) = structures.barrier_of_crest(f.b, f.n) = number;
     }
+    place_piers(owner);
 }
 
 // ---- Rubble mounds

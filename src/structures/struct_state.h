@@ -30,6 +30,8 @@ struct outer_face {
 
 // ---- Tide gates and weirs
 
+inline constexpr int pier = -1;  // among the numbers of the barriers
+
 inline constexpr std::array<card_choice, 4> orientations = {{
     {"NORTH", side_north, "NORTH"},
     {"EAST", side_east, "EAST"},
@@ -109,7 +111,8 @@ struct struct_state {
     cell_array<bool> is_structure;            // of a gate, weir or mound; empty without any structure
     cell_array<bool> is_mound;                // empty without mounds
     cell_array<bool> leads_on;                // struct_leads_on; empty without any structure
-    face_array<int> barrier_of_crest;         // from 1, on both sides of a crest face; empty without barriers
+    face_array<int> barrier_of_crest;  // from 1, or `pier`, on both sides of a face; empty without barriers
+    std::vector<outer_face> piers;     // between cells of two barriers that belong to different waters
 };
 inline struct_state structures;
 

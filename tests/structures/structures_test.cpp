@@ -308,6 +308,34 @@ TEST_P(TwoBasins, LandBehindAWeirFloodsOnlyOverItsCrest) {
     }
 }
 
+// Their cells belong to different waters, though they lie side by side.
+TEST_P(TwoBasins, GatesThatFaceOppositeWaysPassAsMuchAsThoseThatFaceOneWay) {
+    double levels[2];
+    for (const bool opposite : {false, true}) {
+        make_grid(
+            6, 12,
+            {.depth = [](double x, double y) { return y > 500.0 && y < 600.0 && x > 400.0 ? -5.0 : 5.0; },
+             .cell_size = 100.0,
+             .uniform = true});
+        flow_run run(300.0f);
+        for (const bool east : {false, true})
+            take_cards(struct_cards,
+                       "TIDE_GATE_BEGIN\n" +
+                           cells_where(folder, east ? "east.bid" : "west.bid",
+                                       [=](int i) {
+                                           return std::abs(grid.y(i) - 550.0f) < 50.0f &&
+                                                  grid.x(i) < 400.0f && (grid.x(i) > 200.0f) == east;
+                                       }) +
+                           "ORIENTATION " + (east && opposite ? "SOUTH" : "NORTH") +
+                           "\nBOTTOM_ELEVATION -1\nWIDTH 10\nOPEN_BETWEEN 0 9\nTIDE_GATE_END\n");
+        start(run, 0.8, -0.4, 35.0f, 35.0f);
+        run.step(12);
+        levels[opposite] = basin(600.0, true).level;
+    }
+    EXPECT_GT(levels[false], -0.3);
+    EXPECT_NEAR(levels[true], levels[false], 0.03);
+}
+
 // A pond in each corner of a square in turn, so that the numbers of the cells run both ways along the flow.
 TEST_P(TwoBasins, ASteppedWeirDrainsWhicheverWayItFaces) {
     std::vector<float> pond_levels;
