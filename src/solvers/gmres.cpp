@@ -118,7 +118,7 @@ struct gmres_member {
         for (int cycle = 1; cycle <= cycles; ++cycle) {
             const float squares = find_residual();
             if (squares == 0.0f) return;
-            float norm = std::sqrt(squares + tiny);
+            float norm = std::sqrt(squares);
             if (cycle == 1) target = reduction * norm;
 
             float left = fit.g[1] = norm;

@@ -194,6 +194,25 @@ void make_two_cells() {
     flow.iwet.alloc(8, 1);
 }
 
+// What is left in a laboratory's equations is minute from the start.
+TEST(Solve, GmresIsAsFastInSmallEquationsAsInLargeOnes) {
+    make_cartesian_grid(22, 17);
+    choose_solver(solver_gmres);
+    solver.maxit[eq_pressure] = 2;
+    float errors[2];
+    for (const int small : {0, 1}) {
+        test_equation equation(true);
+        const float scale = small ? 0x1p-34f : 1.0f;
+        for (float& a : equation.acoef) a *= scale;
+        for (auto* field : {&equation.su, &equation.sp})
+            for (float& value : *field) value *= scale;
+        cell_array<float> phi = equation.first_guess();
+        equation.solve_once(phi, eq_pressure);
+        errors[small] = equation.error(phi);
+    }
+    EXPECT_NEAR(errors[1], errors[0], 0.01f * errors[0]);
+}
+
 TEST(Solve, SipLeavesTheLevelOfADryStripAlone) {
     make_cartesian_grid(3, 1, {.uniform = true});
     choose_solver(solver_sip);
