@@ -13,7 +13,8 @@ namespace kor {
 
 // Wave energy per density is this times the square of the significant height: 9.81 / 16.
 inline constexpr float energy_per_height2 = 0.613125f;
-inline constexpr float shortest_period = 1.0f;  // s
+inline constexpr float shortest_period = 0.2f;   // s: laboratories make waves of half a second
+inline constexpr float period_of_a_calm = 1.0f;  // s
 
 // How much waves of this height count where directions and periods are averaged, over cells or times. A calm
 // has neither, but defaults, and the wave model gives it a height of 0.01 m.

@@ -131,6 +131,8 @@ double read_rest_of_record(interpolated_waves& waves) {
     cell_array<float>& degrees = wave_forcing.Wang;
     waves.wdiss.fill(0.0f);  // of dummy cells too, which a dataset does not reach
     read_scalar(steer.wave_period_path, waves.Wper);
+    for (float& period : waves.Wper)
+        if (period <= 0.0f) period = period_of_a_calm;
     read_scalar(steer.wave_direction_path, degrees);
     read_scalar(steer.wave_diss_path, waves.wdiss);
     float time = 0.0f;

@@ -94,7 +94,7 @@ void carry_periods(cell_array<float>& periods) {
     steer_scal_wave2flow(weight, sum);
     steer_scal_wave2flow(weighted, periods);
     for (int i = 1; i <= grid.ncells_total; ++i)
-        periods(i) = sum(i) > 0.0f ? std::max(periods(i) / sum(i), shortest_period) : shortest_period;
+        periods(i) = sum(i) > 0.0f ? std::max(periods(i) / sum(i), shortest_period) : period_of_a_calm;
 }
 
 void carry_directions(cell_array<float>& towards_x, cell_array<float>& towards_y) {

@@ -482,7 +482,7 @@ TEST_F(EqualGrids, ForcingActsWhereWavesBreak) {
     for (int i = 1; i <= 9; ++i) EXPECT_NEAR(waves.wavestrx(i), forcing[i - 1], 1e-7f) << i;
     EXPECT_EQ(waves.wdiss(1), 0.0f);
     EXPECT_FLOAT_EQ(waves.wdiss(5), 0.01f * flow.water_density);
-    EXPECT_EQ(waves.Wper(1), 1.0f);
+    EXPECT_FLOAT_EQ(waves.Wper(1), 0.5f) << "waves of a laboratory";
 }
 
 // 5 m of water under the waves, 1 m above the datum
