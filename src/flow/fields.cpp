@@ -1,11 +1,13 @@
 // The fields that follow from velocities and levels: gradients, face values and face fluxes.
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow.h"
+#include "flow/flow_step.h"
 #include "numerics/gradients/derivatives.h"
 #include "numerics/gradients/mesh_surface.h"
 #include "state/overfalls.h"
@@ -15,12 +17,28 @@ namespace kor {
 
 namespace {
 
+// Water faster than its waves knows nothing of the level ahead, so it has its own depth in the face. With the
+// mean of both levels, the deep water behind a hydraulic jump would fill the face and empty the cell before
+// it. Froude numbers from 1 to 1.5 lead over; those at the step's start, so that the iterations settle. The
+// fluxes of a mesh do not come from this depth.
+float depth_of_fast_water(int k, int i, float hk) {
+    const int n = grid.cell2cell(k, i);
+    if (grid.ncells_mesh > 0 || n > grid.ncells || flow.iwet(i) == 0 || flow.iwet(n) == 0) return hk;
+    const int from = flow.flux(k, i) > 0.0f ? i : n;
+    const float waves = std::sqrt(gravity * std::max(flow.h1(from), flow.min_depth));
+    const float froude = std::hypot(flow.u1(from), flow.v1(from)) / waves;
+    const float own_depth = depth_from_level(from);
+    return hk + std::clamp(2.0f * (froude - 1.0f), 0.0f, 1.0f) * std::min(own_depth - hk, 0.0f);
+}
+
 // Face depths and the pressure gradient
 void use_face_pressures() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
-        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
-            flow.hk(k, i) = std::max(flow.min_depth, flow.pk(k, i) * gravinv - grid.zbk(k, i));
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            const float hk = std::max(flow.min_depth, flow.pk(k, i) * gravinv - grid.zbk(k, i));
+            flow.hk(k, i) = depth_of_fast_water(k, i, hk);
+        }
         std::tie(flow.dpx(i), flow.dpy(i)) = der_grad_from_faces(i, flow.p, flow.pk);
     }
 }

@@ -1,4 +1,5 @@
 // Water that falls free: over levees, out of lakes, and down steep slopes.
+#include <algorithm>
 #include <cmath>
 #include <string>
 
@@ -125,6 +126,22 @@ TEST_P(Overfall, ASteepRiverComesInAtItsNormalDepth) {
     const double normal_depth = std::pow(discharge * manning / std::sqrt(slope), 0.6);
     for (int i = 1; i <= grid.ncells; ++i)
         if (grid.yrel(i) > 10 * cell) EXPECT_NEAR(flow.h(i), normal_depth, 0.02 * normal_depth) << i;
+}
+
+// 10 m²/s shoot down from a sill into deep water. The deep cells behind the hydraulic jump must not empty the
+// one before it, which has some 0.9 m.
+TEST_P(Overfall, AChuteStaysFullUpToItsJump) {
+    constexpr double cell = 5.0;
+    const auto depth = [](double, double y) { return std::clamp((120.0 - y) / 4.0, 0.0, 5.0); };
+    make_grid(3, 40, {.depth = depth, .cell_size = cell, .uniform = true});
+    flow_run run(2.0f);
+    timing.duration_ramp = 0.05f;
+    fric.wall_friction = false;
+    run.add_boundary(edge::south, given_level(0.0));
+    run.add_boundary(edge::north, given_discharge(10.0 * 3 * cell));
+    run.start([](double, double y) { return y > 120.0 ? 2.0 : 0.0; });
+    while (timing.time_hrs < 0.4f) run.step();
+    for (int i = 1; i <= grid.ncells; ++i) EXPECT_GT(flow.h(i), 0.4) << grid.yrel(i);
 }
 
 // A sheet thinner than the drop from cell to cell, and a deeper stream: both faster than their waves
