@@ -25,10 +25,11 @@ float depth_of_fast_water(int k, int i, float hk) {
     const int n = grid.cell2cell(k, i);
     if (grid.ncells_mesh > 0 || n > grid.ncells || flow.iwet(i) == 0 || flow.iwet(n) == 0) return hk;
     const int from = flow.flux(k, i) > 0.0f ? i : n;
+    const float own_depth = depth_from_level(from);
+    if (own_depth >= hk) return hk;
     const float waves = std::sqrt(gravity * std::max(flow.h1(from), flow.min_depth));
     const float froude = std::hypot(flow.u1(from), flow.v1(from)) / waves;
-    const float own_depth = depth_from_level(from);
-    return hk + std::clamp(2.0f * (froude - 1.0f), 0.0f, 1.0f) * std::min(own_depth - hk, 0.0f);
+    return hk + std::clamp(2.0f * (froude - 1.0f), 0.0f, 1.0f) * (own_depth - hk);
 }
 
 // Face depths and the pressure gradient

@@ -22,6 +22,14 @@ std::string given_discharge(double discharge) {
     return "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(discharge) + " 'm^3/s'\nFLUX_END";
 }
 
+// On the bed alone
+void brake_by_manning(double n) {
+    fric.fric_kind = fric_manning;
+    fric.fric_const = true;
+    fric.fric_value = float(n);
+    fric.wall_friction = false;
+}
+
 class Overfall : public every_grid_test {};
 INSTANTIATE_TEST_SUITE_P(EveryGrid, Overfall, every_grid_kind(), grid_kind_name);
 
@@ -115,10 +123,7 @@ TEST_P(Overfall, ASteepRiverComesInAtItsNormalDepth) {
               {.depth = [](double, double y) { return -slope * y; }, .cell_size = cell, .uniform = true});
     flow_run run(30.0f);
     timing.duration_ramp = 0.25f;
-    fric.fric_kind = fric_manning;
-    fric.fric_const = true;
-    fric.fric_value = float(manning);
-    fric.wall_friction = false;
+    brake_by_manning(manning);
     run.add_boundary(edge::south, given_level(0.0));
     run.add_boundary(edge::north, given_discharge(discharge * 4 * cell));
     run.start([](double, double) { return -1.0; });
@@ -164,10 +169,7 @@ TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
         solver.solver_index = matrix_solver;
         timing.duration_ramp = 0.5f;
         flow.water_ponding = true;
-        fric.fric_kind = fric_manning;
-        fric.fric_const = true;
-        fric.fric_value = float(manning);
-        fric.wall_friction = false;
+        brake_by_manning(manning);
         run.add_boundary(edge::south, given_level(0.0));
         run.add_boundary(edge::north, given_discharge(discharge * 3 * cell));
         run.start([top](double, double y) { return y > 17 * cell ? top : y < 3 * cell ? 0.0 : -5.0; });
