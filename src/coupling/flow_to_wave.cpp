@@ -251,8 +251,8 @@ array2<float> level_everywhere() {
 
 // A rip current raises the waves that meet it, and where these break they push it back; but only in the next
 // interval, after which the waves are lower again. In long intervals the two would swing each other up
-// without end. So where a second change on end takes back the one before it, the waves get half of it. Tides
-// pass as they are: they turn in every interval only if this is half their period.
+// without end. So where the last waves broke, and a second change on end takes back the one before it, the
+// waves get half of it. Elsewhere a current that turns is the tide's, and passes as it is.
 void damp_swing(int i, int j, bool has_current) {
     float &u = exchange.wg_u(i, j), &v = exchange.wg_v(i, j);
     handed_current& last = exchange.handed;
@@ -260,7 +260,7 @@ void damp_swing(int i, int j, bool has_current) {
     const bool follows = has_current && last_u != no_value;
     float du = follows ? u - last_u : 0.0f, dv = follows ? v - last_v : 0.0f;
     const float taken_back = -(du * last_du + dv * last_dv);
-    const bool swings = taken_back > 0.0f && last.has_turned(i, j);
+    const bool swings = taken_back > 0.0f && last.has_turned(i, j) && exchange.wg_break(i, j) > 0.0f;
     last.has_turned(i, j) = taken_back > 0.0f;
     if (swings) {
         const float left_out = 0.5f * std::min(taken_back / (du * du + dv * dv), 1.0f);

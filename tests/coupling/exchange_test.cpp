@@ -445,17 +445,21 @@ TEST_F(EqualGrids, DryCellsAreLandForOneWaveRun) {
     EXPECT_EQ(wave.dry_base(1, 1), 0);
 }
 
-// Rip currents and the waves that they raise would swing each other up from one wave run to the next.
-TEST_F(EqualGrids, WavesGetHalfOfTheSecondChangeThatTakesBackTheLast) {
+// Rip currents and the waves that they raise would swing each other up from one wave run to the next. Tides
+// turn as often if the interval is half their period, but not only where waves break.
+TEST_F(EqualGrids, WhereWavesBreakTheyGetHalfOfTheSecondChangeThatTakesBackTheLast) {
     constexpr float dry = -1.0f;
     const struct {
         std::vector<float> flow, waves;
+        bool broke = true;
     } cases[] = {{{0.0f, 0.8f, 0.0f, 0.6f, 0.5f}, {0.0f, 0.8f, 0.0f, 0.3f, 0.5f}},
                  {{0.0f, 0.8f, 0.0f, 0.8f, 0.0f}, {0.0f, 0.8f, 0.0f, 0.4f, 0.2f}},
-                 {{0.3f, 0.8f, 0.3f, 0.0f, 0.4f}, {0.3f, 0.8f, 0.3f, 0.0f, 0.4f}},  // a tide
+                 {{0.0f, 0.8f, 0.0f, 0.8f, 0.0f}, {0.0f, 0.8f, 0.0f, 0.8f, 0.0f}, false},
+                 {{0.3f, 0.8f, 0.3f, 0.0f, 0.4f}, {0.3f, 0.8f, 0.3f, 0.0f, 0.4f}},
                  {{0.0f, 0.8f, 0.2f, dry, 0.8f}, {0.0f, 0.8f, 0.2f, 0.0f, 0.8f}}};
     for (const auto& c : cases) {
         couple_equal_grids(4, 3);
+        exchange.wg_break.fill(c.broke ? 1.0f : 0.0f);
         for (std::size_t run = 0; run < c.flow.size(); ++run) {
             flow.iwet(6) = c.flow[run] != dry;
             flow.v(6) = c.flow[run];  // in column 2 and row 2
