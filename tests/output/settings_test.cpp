@@ -169,7 +169,8 @@ TEST_F(OutputCards, ColdAndHotStarts) {
 
 TEST_F(OutputCards, SeriesAndStatistics) {
     EXPECT_EQ(read("TIME_SERIES_INCREMENT 600\nELEV_OBS_CELLS_BEGIN\n120\n121 a note\nELEV_OBS_CELLS_END\n"
-                   "BED_OBS_CELLS_BEGIN\nBED_OBS_CELLS_END\nHYDRO_OUTPUT_INTERVAL 0.5\n"
+                   "BED_OBS_CELLS_BEGIN\nBED_OBS_CELLS_END\n"
+                   "FLOW_OBS_CELLS_BEGIN\n7\nHYDRO_OUTPUT_INTERVAL 0.5\n"  // without its end card
                    "SAVE_POINT P1 120 12.5 40.0 HYDRO SALT hydro\nSAVE_POINT P2 120 12.5\n"
                    "SAVE_POINT_BEGIN\nNAME 'Outer bar'\nCOORDINATES 500 800\nGROUPS \"FLOW SED\"\nDEPTH 3\n"
                    "SAVE_POINT_END\nFLOW_STATISTICS 24 48 0.5 hrs\nSED_STATISTICS 1\n"),

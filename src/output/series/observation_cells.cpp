@@ -82,13 +82,15 @@ void write_header(const std::string& file, const std::vector<int>& numbers) {
 
 }  // namespace
 
-// One number on each line. The list ends with the first line that begins with something else, or before a 0.
+// One number on each line. The list ends before a 0 and before the first line that begins with something
+// else: the next card, where the end card is missing.
 void obs_cell_list_read(text_stream& cards, obs_cell_group& group) {
     constexpr std::size_t most_cells = 1000;
     while (group.cells.size() < most_cells) {
         int cell = 0;
-        if (read_free(cards, cell) != read_status::ok) break;
-        if (cell == 0) {
+        const read_status status = read_free(cards, cell);
+        if (status == read_status::end_of_data) break;
+        if (status == read_status::bad_value || cell == 0) {
             cards.step_back();
             break;
         }
