@@ -57,14 +57,20 @@ TEST_F(Series, ObservationCellsKeepTheNumbersOfTheInputGrid) {
     EXPECT_EQ(last_line("bay_u.txt"), "  100000.5000 -1.2346E-03");
 }
 
-// In the same columns as five digits, which would leave centimetres of the level of a mountain lake.
+// In the same columns as five digits, which would leave centimetres of the level of a mountain lake. Nothing
+// else needs more than these.
 TEST_F(Series, HighLevelsKeepTheirMillimetres) {
-    take_cards(output_cards, "ELEV_OBS_CELLS_BEGIN\n1\n2\nEND\n");
+    take_cards(output_cards, "ELEV_OBS_CELLS_BEGIN\n1\n2\nEND\nSAVE_POINT Lake 0 5 5 HYDRO\n");
     obs_cell_init();
-    flow.eta(1) = 637.125f;
+    save_point_init();
+    flow.eta(1) = flow.u(1) = flow.h(1) = 637.125f;
     flow.eta(2) = -999.0f;
     obs_cell_write();
     EXPECT_EQ(last_line("bay_eta.txt"), "     0.0000    637.1250 -9.9900E+02");
+    EXPECT_TRUE(last_line("bay_u.txt").starts_with("     0.0000  6.3712E+02"));
+    save_point_write();
+    EXPECT_EQ(last_line("bay_eta.sp"), "     0.0000    637.1250");
+    EXPECT_EQ(last_line("bay_totdep.sp"), "     0.0000  6.3712E+02");
     flow.eta(1) = -420.75f;
     flow.eta(2) = 99.875f;
     obs_cell_write();

@@ -20,6 +20,7 @@ struct observed_dataset {
     bool computed;  // else it has no file
     std::string name;
     std::vector<cell_formula> lines;  // of each output time
+    value_text text = five_digits;
 
     std::string file() const { return case_prefix() + "_" + name + ".txt"; }
 };
@@ -37,7 +38,7 @@ std::vector<observed_dataset> observed_datasets(int group) {
         case obs_time_series:
             return {{always, "u", {[](int c) { return flow.u(c); }}},
                     {always, "v", {[](int c) { return flow.v(c); }}},
-                    {always, "eta", {[](int c) { return flow.eta(c); }}},
+                    {always, "eta", {[](int c) { return flow.eta(c); }}, level_figures},
                     {always, "velpro", {}}};
         case obs_flow_rate:
             return {{always, "Qx", {[](int c) { return flow.h(c) * flow.u(c); }}},
@@ -120,7 +121,7 @@ void obs_cell_write() {
             if (!dataset.computed) continue;
             for (const cell_formula& value : dataset.lines) {
                 std::transform(group.cells.begin(), group.cells.end(), values.begin(), value);
-                append_record(dataset.file(), values);
+                append_record(dataset.file(), values, dataset.text);
             }
         }
     }

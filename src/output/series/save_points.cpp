@@ -196,7 +196,7 @@ std::string point_dataset::file() const { return case_prefix() + "_" + name + ".
 const std::vector<point_dataset>& point_datasets(int group) {
     const wave_forcing_state& w = wave_forcing;
     static const std::array<std::vector<point_dataset>, series_group_count> datasets = {{
-        {{"eta", "m", {value_of(flow.eta)}},
+        {{"eta", "m", {value_of(flow.eta)}, level_figures},
          {"uv", "m/sec", {current_x, current_y}},
          {"flux", "m^2/sec", {times(flow.h, current_x), times(flow.h, current_y)}},
          {"totdep", "m", {value_of(flow.h)}}},
@@ -237,7 +237,7 @@ void save_point_write() {
     if (!hotstart.cold_start && timing.ntime == 0) return;  // the earlier run has written this time
     for_each_series([](const save_point_group& group, const point_dataset& dataset) {
         if (clock_is_multiple_of(group.interval))
-            append_record(dataset.file(), values_at(group.points, dataset));
+            append_record(dataset.file(), values_at(group.points, dataset), dataset.text);
     });
 }
 

@@ -11,6 +11,7 @@ namespace kor {
 struct point_dataset {
     std::string name, units;
     std::vector<cell_formula> components;  // one, or the two of a vector along the grid's axes
+    value_text text = five_digits;
 
     std::string file() const;
     bool is_vector() const { return components.size() == 2; }

@@ -9,19 +9,16 @@
 
 namespace kor {
 
-namespace {
+std::string five_digits(float value) { return scientific(value, 11, 4); }
 
-// Of the level of a mountain lake five digits would show only centimetres or decimetres: in plain figures the
-// same columns hold more. The mark of dry cells keeps its form.
-std::string value_text(float value) {
+std::string level_figures(float value) {
     const float size = std::abs(value);
-    const bool plain = size >= 100.0f && size < 99999.0f && value != -999.0f;
-    return plain ? fixed(value, 11, 4) : scientific(value, 11, 4);
+    const bool is_mark_of_dry_cell = value == -999.0f;
+    return size >= 100.0f && size < 99999.0f && !is_mark_of_dry_cell ? fixed(value, 11, 4)
+                                                                     : five_digits(value);
 }
 
-}  // namespace
-
-void append_record(const std::string& file, const std::vector<float>& values) {
+void append_record(const std::string& file, const std::vector<float>& values, value_text text) {
     text_output series(file, text_output::at_end);
     const double hours = timing.time_sec_dp / 3600.0;
     std::string line = " " + fixed(hours, hours < 99999.0 ? 10 : 12, 4);
@@ -30,7 +27,7 @@ void append_record(const std::string& file, const std::vector<float>& values) {
             series.numbers(line);
             line.clear();
         }
-        line += " " + value_text(values[n]);
+        line += " " + text(values[n]);
     }
     series.numbers(line);
     series.close();
