@@ -106,7 +106,9 @@ wind_series metsta_file_read(const std::string& name, const std::string& path, d
         const bool is_needed = first_year <= year && year <= last_year;
         if (is_needed || file_exists(file)) read_year(file, first_day - margin, last_day + margin, found);
     }
-    if (found.empty())
+    constexpr double hour = 0.041667;  // days, rounded up
+    const auto day = [](const observation& one) { return cal2realday(one.date); };
+    if (found.empty() || day(found.back()) < first_day - hour || day(found.front()) > last_day + hour)
         diag_print_error("No valid data found for Met Station: ", name,
                          " Remove station or replace with another");
 
@@ -115,7 +117,7 @@ wind_series metsta_file_read(const std::string& name, const std::string& path, d
     if (pressures) pressures->alloc(n);
     for (int k = 1; k <= n; ++k) {
         const observation& one = found[k - 1];
-        series.time(k) = float(24.0 * (cal2realday(one.date) - first_day));
+        series.time(k) = float(24.0 * (day(one) - first_day));
         series.speed(k) = one.speed;
         series.direction(k) = one.direction;
         if (pressures) (*pressures)(k) = one.pressure;

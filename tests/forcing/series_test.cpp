@@ -182,6 +182,7 @@ TEST(WindSeries, WhatCannotServeIsRefusedByName) {
         {station("FILE none.tsd"), "Could not Find Meteorological File: ", "none.tsd"},
         {station("NAME 43"), "Could not find Met Station File: ", "43h2020.txt"},
         {station("NAME 44"), "No valid data found for Met Station:", "44h2020.txt"},
+        {station("NAME 45"), "No valid data found for Met Station:", "45h2020.txt"},
         {"PRESSURE_CURVE wind.h5 Wind\n", "Invalid file format for pressure curve", "wind.h5"},
     };
     for (const auto& [cards, reason, file] : cases) {
@@ -193,6 +194,7 @@ TEST(WindSeries, WhatCannotServeIsRefusedByName) {
         c.folder.write("back.tsd", wind_table("3600 1 1\n0 1 1\n"));
         c.folder.write("narrow.tsd", "\"W\" \"m\" 2 0 \"03/10/2020 00:00:00\"\n0 1\n");
         c.folder.write("44h2020.txt", station_header + observed("2020 3 MM 0 0 0 20"));
+        c.folder.write("45h2020.txt", station_header + observed("2020 3 9 22 50 0 20"));  // the day before
         const std::string message = c.refusal(cards);
         EXPECT_TRUE(has(message, trimmed(reason))) << cards;
         EXPECT_TRUE(has(message, file)) << cards;
