@@ -242,10 +242,13 @@ TEST(SedimentReports, BudgetOfBedWaterAndBoundaries) {
     sed.zb1 = grid.zb;
     sed.Ctk1(6, 1) = 26.5f;
     sed.Ctk2(6, 1) = 53.0f;
+    sed.morph_accel_factor = 3.0f;  // the bed's own volumes, of which a third counts in the balance
     sed_budget();
     EXPECT_PRED2(has_text, bed.console(),
                  " Current     2.000E+00  2.000E+00  0.000E+00  0.000E+00  4.000E+00\n"
-                 " Cumulative  4.000E+00  4.000E+00 -1.250E+01  3.125E+00 -1.375E+00\n");
+                 " Cumulative  4.000E+00  4.000E+00 -1.250E+01  3.125E+00  4.875E+00\n"
+                 " Current Sediment Percent Mass Error:   1.000E+02\n"
+                 " Cumulative Sediment Percent Mass Error:   3.691E+01\n");
 }
 
 }  // namespace

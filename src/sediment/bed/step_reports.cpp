@@ -51,14 +51,17 @@ float largest_fall_of_fraction(int i) {
     return largest.value;
 }
 
-// Volumes of grains, m3; erosion is negative.
+// Volumes of grains, m3; erosion is negative. An accelerated bed changes by a multiple of what the water
+// gives and takes, which alone counts in the sums.
 struct sediment_balance {
     double storage = 0.0, efflux = 0.0, erosion = 0.0, deposition = 0.0;
 
     void add_bed_change(double volume) { (volume > 0.0 ? deposition : erosion) += volume; }
-    double sum() const { return erosion + deposition + storage + efflux; }
+    double sum() const { return storage + efflux + (erosion + deposition) / sed.morph_accel_factor; }
     double percent_error() const {
-        return 100.0 * sum() / std::max(std::abs(storage) - erosion + deposition + std::abs(efflux), 1e-25);
+        const double sizes =
+            std::abs(storage) + std::abs(efflux) + (deposition - erosion) / sed.morph_accel_factor;
+        return 100.0 * sum() / std::max(sizes, 1e-25);
     }
     std::string columns() const {
         return column(storage) + column(efflux) + column(erosion) + column(deposition) + column(sum());
@@ -159,10 +162,8 @@ void sed_budget() {
     }
     sediment_balance step{.storage = storage.gained},
         whole_run{.storage = storage.held - sed.budget_first_storage};
-    // An accelerated bed changes by a multiple of what the water gives and takes.
-    const double grains_per_bed_volume = double(sed.one_minus_porosity) / sed.morph_accel_factor;
     for (int i = 1; i <= grid.ncells; ++i) {
-        const double solid_area = grains_per_bed_volume * grid.areap(i);
+        const double solid_area = double(sed.one_minus_porosity) * grid.areap(i);
         step.add_bed_change((grid.zb(i) - sed.zb1(i)) * solid_area);
         whole_run.add_bed_change((grid.zb(i) - sed.budget_first_bed(i)) * solid_area);
     }
