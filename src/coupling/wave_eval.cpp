@@ -167,8 +167,7 @@ void wave_eval() {
     if (steered && timing.time_sec_dp > wave_forcing.wtime_next) steering_cycle();
     if (steer.steer_run_mode == run_wave_datasets) read_due_wave_records();
     interpolate_in_time();
-    if (steered && roller.calc_roller && flow.wave_mass_flux)
-        steer_scal_wave2flow(roller.roller_energy, wave_forcing.rol_energy);
+    if (steered && roller.calc_roller) steer_scal_wave2flow(roller.roller_energy, wave_forcing.rol_energy);
     apply_ramp(grid.ncells);
 }
 

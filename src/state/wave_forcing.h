@@ -26,7 +26,7 @@ struct wave_forcing_state : interpolated_waves {
     cell_array<float> Wang;              // the direction's angle from the grid's x axis, radians
     cell_array<float> Wlen;              // wave length, m
     cell_array<float> Worb, Worbrep;     // bottom orbital velocity and its representative value, m/s
-    cell_array<float> rol_energy;        // roller energy, J/m2; 0 unless roller and wave mass flux are on
+    cell_array<float> rol_energy;        // roller energy, J/m2; 0 unless the roller is on
     cell_array<float> wavstrx, wavstry;  // the force as nan_check_waves finds it; nothing else has them
     cell_array<float> wave_wet_hist;     // 0 where a cell has stayed dry since this was cleared, else 1
 

@@ -532,7 +532,7 @@ struct BarredBeach : testing::Test {
 TEST_F(BarredBeach, TheRollerMovesTheCurrentOverTheCrest) {
     ASSERT_NO_FATAL_FAILURE(run("ROLLER OFF\n"));
     const peak without = current_peak();
-    ASSERT_NO_FATAL_FAILURE(run(""));
+    ASSERT_NO_FATAL_FAILURE(run("ROLLER_ENERGY_OUTPUT ON\n"));
     const peak with = current_peak();
     const double crest = 277.0;
     EXPECT_LT(without.x, crest);
@@ -541,6 +541,8 @@ TEST_F(BarredBeach, TheRollerMovesTheCurrentOverTheCrest) {
     EXPECT_NEAR(with.x - without.x, 22.0, 3.0);
     EXPECT_NEAR(with.speed, 0.66, 0.02);
     EXPECT_NEAR(largest_size(last("wse", "Water_Elevation")), 0.14, 0.01);
+    // Half its energy, J/m2: sand that moves with the waves needs it on the flow grid too.
+    EXPECT_NEAR(std::ranges::max(last("wave", "Roller_Energy")), 369.0, 10.0);
 }
 
 TEST_F(BarredBeach, TheWaveModelsDataFileDrivesTheSameFlow) {
