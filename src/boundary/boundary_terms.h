@@ -70,8 +70,8 @@ std::optional<grid_vector> up_the_open_beach(const bnd_string& boundary);
 
 // The velocity of cell i as its dummy cell g has it when the same discharge flows there; 0 for a dry cell.
 float carried_out(const cell_array<float>& velocity, int i, int g);
-// The way to the centre of the dummy cell behind face j, where a level given there acts, from the middle of
-// the boundary on the edge of the grid, m.
+// The way from where the middle cell's level acts to where that of cell j does, m. Levels act in the centres
+// of the dummy cells.
 grid_vector way_to_level(const bnd_string& boundary, int j);
 struct face_ends {
     grid_vector a, b;

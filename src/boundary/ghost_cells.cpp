@@ -26,9 +26,9 @@ float carried_out(const cell_array<float>& velocity, int i, int g) {
 }
 
 grid_vector way_to_level(const bnd_string& boundary, int j) {
-    const int m = middle_cell(boundary), i = boundary.cells(m), k = boundary.faces(m);
-    const int g = grid.cell2cell(boundary.faces(j), boundary.cells(j));
-    return {grid.xrel(g) - grid.xrel(i) - grid.rx(k, i), grid.yrel(g) - grid.yrel(i) - grid.ry(k, i)};
+    const auto dummy = [&](int n) { return grid.cell2cell(boundary.faces(n), boundary.cells(n)); };
+    const int from = dummy(middle_cell(boundary)), to = dummy(j);
+    return {grid.xrel(to) - grid.xrel(from), grid.yrel(to) - grid.yrel(from)};
 }
 
 face_ends ends_of_face(int i, int k) {

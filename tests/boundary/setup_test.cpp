@@ -44,17 +44,16 @@ TEST(BoundarySetup, DischargesFlowStraightIn) {
     EXPECT_NEAR(*bnd.flux[0].inflow_dir, 90.0f - 360.0f, 1e-3f);
 }
 
-// A level acts at the centre of the dummy cell, 50 m outside the edge.
 TEST(BoundarySetup, LevelsSlopeFromTheMiddleCell) {
     const temp_folder folder;
     make_small_coast();
     auto& level = on_string(bnd.wse.emplace_back(), write_strings(folder, sides), 3);
     level.grad_x = 0.001f;
-    level.grad_y = 0.004f;
+    level.grad_y = 7.0f;  // across the string, which runs along x
     auto& short_level = on_string(bnd.wse.emplace_back(), write_strings(folder, sides), 5);
     bound_init();
     const float expected[] = {-0.1f, 0.0f, 0.1f, 0.2f};  // cells 100 m wide, the second is the middle one
-    for (int j = 1; j <= 4; ++j) EXPECT_NEAR(bnd.wse[0].wse_base(j), expected[j - 1] - 0.2f, 1e-6f);
+    for (int j = 1; j <= 4; ++j) EXPECT_NEAR(bnd.wse[0].wse_base(j), expected[j - 1], 1e-6f);
     EXPECT_EQ(bnd.wse[0].wse_corr.extent(), 4);
     EXPECT_FALSE(short_level.fcorr);  // two cells are too few for a correction along them
     EXPECT_TRUE(bnd.wse[1].wse_corr.empty());

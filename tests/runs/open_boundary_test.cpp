@@ -285,6 +285,7 @@ struct sea_box {
     std::string name, grid;
     std::function<void(const temp_folder&)> write;
     std::vector<std::vector<int>> sides;  // from the south anticlockwise
+    double beyond;                        // how far outside the edge levels act, m
 };
 std::vector<sea_box> sea_boxes() {
     const test_grid_options cells = {
@@ -304,13 +305,13 @@ std::vector<sea_box> sea_boxes() {
     };
     return {
         {"squares", cartesian, [](const temp_folder& folder) { write_basin(folder, 12, 8, 500.0f, 20.0f); },
-         sides(12, 8, [](int j) { return 1 + 12 * j; })},
+         sides(12, 8, [](int j) { return 1 + 12 * j; }), 250.0},
         {"telescoping", "TELESCOPING case.tel\n",
          [=](const temp_folder& folder) { folder.write("case.tel", telescoping_grid_text(12, 8, cells)); },
-         sides(12, 8, [](int j) { return 1 + 12 * (j + std::clamp(j - 2, 0, 3)); })},
+         sides(12, 8, [](int j) { return 1 + 12 * (j + std::clamp(j - 2, 0, 3)); }), 250.0},
         {"triangles", "GRID_FILE case.2dm\n",
          [=](const temp_folder& folder) { folder.write("case.2dm", mesh_grid_text(12, 8, cells)); },
-         sides(13, 9, [](int j) { return 1 + 13 * j; })}};
+         sides(13, 9, [](int j) { return 1 + 13 * j; }), 500.0 / 3.0}};
 }
 
 TEST(OpenBoundaries, TideWindAndLowCrossABoxInTheOpenSea) {
@@ -330,8 +331,9 @@ TEST(OpenBoundaries, TideWindAndLowCrossABoxInTheOpenSea) {
                     strings[0].insert(strings[0].end(), box.sides[side].begin() + 1, box.sides[side].end());
             }
             std::string bid = std::to_string(strings.size()) + " strings\n", cards;
-            // The middle cells of the sides, and the level there above that of the southern one
-            const double x[] = {2750, 6000, 3250, 0}, y[] = {0, 1750, 4000, 2250};
+            // Where the sides' middle cells have their levels, above that of the southern one
+            const double x[] = {2750, 6000 + box.beyond, 3250, -box.beyond},
+                         y[] = {-box.beyond, 1750, 4000 + box.beyond, 2250};
             for (std::size_t s = 0; s < strings.size(); ++s) {
                 bid += std::to_string(strings[s].size()) + "\n";
                 for (const int number : strings[s]) bid += std::to_string(number) + "\n";
