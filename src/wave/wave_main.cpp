@@ -103,9 +103,11 @@ int wave_runs_of_steered_run() {
 // After a warm start inputs and results go on where an uninterrupted run would be: the first wave run is that
 // of the last steering time which the clock has reached.
 void join_flow_clock(wave_files& files) {
-    if (hotstart.cold_start || steer.steering_interval <= 0.0f) return;
-    const double intervals = timing.time_sec_dp / steer.steering_interval;
+    const bool goes_on = !hotstart.cold_start && steer.steering_interval > 0.0f;
+    const double intervals = goes_on ? timing.time_sec_dp / steer.steering_interval : 0.0;
     wave.spectra_skipped = int(intervals * (1.0 + steering_time_rounding));
+    files.spectra.warn_of_repetition(wave_runs_of_steered_run());
+    if (!goes_on) return;
     wave.saved_hours = timing.time_sec_dp / 3600.0;
     files.wind.skip_for_warm_start(wave.spectra_skipped);
     files.output.earlier_stamps = files.spectra.skip_for_warm_start(wave.spectra_skipped);
@@ -300,10 +302,7 @@ void wave_set_up() {
     wave_read_reflection_fields();
     files.bed.open();
     if (steered) override_stresses_for_steering();
-    if (steered) {
-        files.spectra.warn_of_repetition(wave_runs_of_steered_run());
-        join_flow_clock(files);
-    }
+    if (steered) join_flow_clock(files);
     files.output.open_fields(files.label);
     files.output.open_points(files.label);
     files.output.flush();

@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "base/angles.h"
+#include "base/calendar.h"
 #include "expectations.h"
 #include "state/flow_state.h"
 #include "state/output_state.h"
@@ -125,6 +126,42 @@ TEST_F(WaveSpectrum, WarmStartGetsTheSpectrumOfAnUninterruptedRun) {
     }
     write("case.eng", test_sea().header());
     EXPECT_CONTAINS(run_steered(1), "ERROR: end of file encountered reading boundary spectrum");
+}
+
+// The first stamp tells where a file of nested spectra begins: a coarser run that has gone on from a saved
+// state lacks the earlier ones.
+TEST_F(WaveSpectrum, NestedSpectraOfALaterDayBeginWhereTheirStampsSay) {
+    hotstart.cold_start = false;
+    steer.steering_interval = 10800;
+    timing.start_daynum = cal2realday({2014, 5, 20});
+    timing.time_sec_dp = 86400;
+    timing.time_end = 2 * 86400.0f;
+    const struct {
+        std::string first_stamp;
+        int first_used;
+    } cases[] = {{"1", 9},
+                 {"9", 1},
+                 {"5", 5},
+                 {"24", 1},
+                 {"101", 9},
+                 {"14052100", 1},
+                 {"2014052100", 1},
+                 {"2014052012", 5},
+                 {"201405210000", 1},
+                 {"201405200000", 9},
+                 {"2013052100", 9},
+                 {"9999999999", 9},
+                 {"20140521000000", 9}};
+    for (const std::string passes : {"iview 0", "iview 2"}) {
+        options("ibnd 1 iprp 0 " + passes);
+        for (const auto& c : cases) {
+            std::string seas = rising_seas(8 + c.first_used, "1 0");
+            seas.replace(seas.find("\n1 ") + 1, 1, c.first_stamp);
+            for (const char* file : {"case.eng", "wave.spc"}) write(file, seas);
+            EXPECT_EQ(count_of(run_steered(1), "The spectra end before"), 0) << c.first_stamp;
+            EXPECT_EQ(spectrum_in_hand(), c.first_used) << c.first_stamp << passes;
+        }
+    }
 }
 
 TEST_F(WaveSpectrum, SteeredRunsGoByTheClockAndIgnoreTheCounters) {

@@ -86,11 +86,11 @@ void spectrum_file::restart() {
 
 bool spectrum_file::at_end() { return only_blank_lines_left(in_); }
 
-float spectrum_file::first_water_level() {
-    if (at_end()) return 0.0f;
+spectrum_record spectrum_file::first_line() {
+    if (at_end()) return {};
     read_first_line();
     restart();
-    return std::exchange(record_, {}).water_level;
+    return std::exchange(record_, {});
 }
 
 void spectrum_file::read_first_line() {

@@ -31,8 +31,8 @@ class spectrum_file {
     outcome read(int count, std::vector<spectrum_record>& records);
     bool skip(long long count);  // false when the file has fewer whole records
     bool at_end();
-    void restart();             // at the first record
-    float first_water_level();  // 0 without a record; leaves the file at its first
+    void restart();                // at the first record
+    spectrum_record first_line();  // of the first record, all 0 without one; leaves the file there
     const text_stream& text() const { return in_; }
 
     int nf = 0, nd = 0;

@@ -3,7 +3,10 @@
 #include <cmath>
 #include <utility>
 
+#include "base/calendar.h"
 #include "base/files.h"
+#include "state/flow_state.h"
+#include "state/steer_state.h"
 #include "wave/input/reading.h"
 #include "wave/local_files.h"
 #include "wave/wave_messages.h"
@@ -26,6 +29,19 @@ void raise_plain_index() {
 void split_stamp(double stamp) {
     wave.spec_date = int(stamp / stamp_time_range);
     wave.spec_time = int(std::fmod(stamp, stamp_time_range));
+}
+
+// Of a steered run, from its hour 0 to the spectrum with this stamp. An index counts the spectra or, where it
+// is too large for that, the hours; a long one is a date, as yymmddhh, yyyymmddhh or yyyymmddhhmm.
+double intervals_until(double stamp) {
+    constexpr double first_date = 1.0e7, first_with_minutes = 1.0e11, last_hour = 2.1e9;
+    const double intervals_per_hour = 3600.0 / steer.steering_interval;
+    if (stamp < first_date)
+        return stamp <= 1.0 + wave.spectra_skipped ? stamp - 1.0 : stamp * intervals_per_hour;
+    const bool has_minutes = stamp >= first_with_minutes;
+    date_time date = intdate_parts(int(std::min(has_minutes ? stamp / 100.0 : stamp, last_hour)));
+    if (has_minutes) date.minute = int(std::fmod(stamp, 100.0));
+    return (cal2realday(date) - timing.start_daynum) * 24.0 * intervals_per_hour;
 }
 
 void require_bins_of_first(const spectrum_file& second, const spectrum_file& first) {
@@ -89,7 +105,9 @@ void spectrum_input::open(text_stream spec_file, const cycle_label& label) {
     wave.nf_in = file_->nf;
     wave.nd_in = file_->nd;
     std::ranges::copy(file_->frequencies, wave.freq_in.begin());
-    wave.water_level = file_->first_water_level();
+    const spectrum_record first = file_->first_line();
+    wave.water_level = first.water_level;
+    first_stamp_ = first.stamp;
     if (second_) require_bins_of_first(*second_, *file_);
 }
 
@@ -143,8 +161,17 @@ void spectrum_input::take_stamp(reading how) const {
     raise_plain_index();
 }
 
+// A coarser run that has gone on from a saved state writes nested spectra from there on: so many are missing
+// at the beginning of the file. Stamps that do not fit the run's clock say nothing.
+int spectrum_input::missing_spectra() const {
+    if (!wave.reads_nested_form() || wave.spectra_skipped == 0) return 0;
+    const double missing = std::round(intervals_until(first_stamp_));
+    return missing > 0.0 && missing <= wave.spectra_skipped ? int(missing) : 0;
+}
+
 // A single spectrum is meant to serve all runs, and "nest.dat" goes on with its last ones.
 void spectrum_input::warn_of_repetition(int wave_runs) const {
+    wave_runs -= missing_spectra();
     const auto check = [&](spectrum_file ahead) {
         const int per_run = records_per_pass(ahead);
         if (ahead.skip(1LL * wave_runs * per_run) || ahead.records_read <= per_run) return;
@@ -161,12 +188,18 @@ void spectrum_input::warn_of_repetition(int wave_runs) const {
 std::vector<int> spectrum_input::skip_for_warm_start(int count) {
     wave_report("");
     wave_report("Skipping ", count, " spectra");
+    const int missing = missing_spectra();
+    if (missing > 0) wave_report("  The file lacks the first ", missing);
     std::vector<int> stamps;
     for (int n = 0; n < count; ++n) {
         ++wave.itms;
-        take_stamp(read_cycle());
+        if (n < missing) {
+            raise_plain_index();
+        } else {
+            take_stamp(read_cycle());
+            if (second_) read_or_begin_again(*second_);
+        }
         stamps.push_back(wave.spec_time);
-        if (second_) read_or_begin_again(*second_);
     }
     return stamps;
 }

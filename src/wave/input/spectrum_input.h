@@ -39,9 +39,11 @@ class spectrum_input {
     void take_stamp(reading how) const;
     void skip_earlier_cycles();
     void return_to_last_cycle();
+    int missing_spectra() const;
 
     std::optional<spectrum_file> file_, second_;
     bool nest_dat_ = false;
+    double first_stamp_ = 0.0;  // in file_
     int cycles_to_skip_ = 0;
     int cycles_read_ = 0;  // whole cycles before the position in file_
     std::vector<spectrum_record> records_;
