@@ -17,18 +17,20 @@ namespace kor {
 
 namespace {
 
-// Water faster than its waves knows nothing of the level ahead, so it has its own depth in the face. With the
-// mean of both levels, the deep water behind a hydraulic jump would fill the face and empty the cell before
-// it. Froude numbers from 1 to 1.5 lead over; those at the step's start, so that the iterations settle. The
-// fluxes of a mesh do not come from this depth.
+// Water that runs through a face faster than its waves knows nothing of the level ahead, so it has its own
+// depth there. With the mean of both levels, the deep water behind a hydraulic jump would fill the face and
+// empty the cell before it. Froude numbers from 1 to 1.5 lead over. Direction and speed are those of the
+// step's start, so that the iterations settle. The fluxes of a mesh do not come from this depth.
 float depth_of_fast_water(int k, int i, float hk) {
     const int n = grid.cell2cell(k, i);
     if (grid.ncells_mesh > 0 || n > grid.ncells || flow.iwet(i) == 0 || flow.iwet(n) == 0) return hk;
-    const int from = flow.flux(k, i) > 0.0f ? i : n;
+    const float towards_n = grid.fnx(k, i) * flow.u1(i) + grid.fny(k, i) * flow.v1(i);
+    const float towards_i = -grid.fnx(k, i) * flow.u1(n) - grid.fny(k, i) * flow.v1(n);
+    const int from = towards_n > towards_i ? i : n;
     const float own_depth = depth_from_level(from);
     if (own_depth >= hk) return hk;
     const float waves = std::sqrt(gravity * std::max(flow.h1(from), flow.min_depth));
-    const float froude = std::hypot(flow.u1(from), flow.v1(from)) / waves;
+    const float froude = std::max(towards_n, towards_i) / waves;
     return hk + std::clamp(2.0f * (froude - 1.0f), 0.0f, 1.0f) * (own_depth - hk);
 }
 

@@ -181,5 +181,22 @@ TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
     }
 }
 
+// Hardly any water passes between the cells beside each other, now this way, now that. The depth of their
+// faces must not change with it.
+TEST(SteepSlope, KeepsLongStepsBetweenItsBanks) {
+    constexpr double cell = 10.0, slope = 0.02, bank = 0.1, axis = 3.5 * cell;
+    const auto depth = [](double x, double y) { return -slope * y - bank * std::abs(x - axis); };
+    make_cartesian_grid(7, 30, {.depth = depth, .cell_size = cell, .uniform = true});
+    flow_run run(10.0f);
+    timing.duration_ramp = 0.25f;
+    brake_by_manning(0.02);
+    run.add_boundary(edge::south, given_level(0.0));
+    run.add_boundary(edge::north, given_discharge(150.0));
+    run.start([](double, double y) { return 0.5 + slope * y; });
+    int steps = 0;
+    for (; timing.time_hrs < 1.0f; ++steps) run.step();
+    EXPECT_LT(steps, 1000);  // of which 360 are as long as given
+}
+
 }  // namespace
 }  // namespace kor
