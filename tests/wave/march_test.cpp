@@ -605,6 +605,22 @@ TEST(march, a_wind_sea_beside_an_island_is_alike_in_the_mirror) {
             EXPECT_NEAR(heights[0](i, j), heights[1](i, j), 0.002) << i << " " << j;
 }
 
+TEST(march, a_wind_sea_over_flats_changes_smoothly_along_the_march) {
+    for (const float wind : {10, 22}) {
+        lay_wave_basin({.ni = 80,
+                        .nj = 28,
+                        .cell = 100,
+                        .depth = [](int, int j) { return 0.4f + 0.05f * float(j); },
+                        .hs = 0.5f,
+                        .frequencies = {0.2f, 0.3f, 0.4f, 0.5f, 0.6f, 0.7f, 0.8f}});
+        set_basin_wind(wind, 30);
+        march_basin();
+        for (int j = 2; j < 28; ++j)
+            for (int i = 60; i < 80; ++i)
+                ASSERT_NEAR(height(i + 1, j) / height(i, j), 1, 0.03) << wind << " " << i << " " << j;
+    }
+}
+
 TEST(march, a_wind_raises_waves_behind_a_dike_across_the_grid) {
     lay_wave_basin({.ni = 40,
                     .nj = 5,

@@ -64,6 +64,9 @@ class row_sources {
         return constant / damping * steadiness * std::sqrt(terms_.bin_count_factor);
     }
 
+    // Wind and whitecapping balance at some height. Their rates are those of the waves that enter, and across
+    // a cell that is long for short waves they would lead far past it, up and down by turns. So the stronger
+    // one stops near the balance.
     void add_wind(float growth, float* act, bin_values& rate) const {
         const float wind = row_.wind_speed, depth = row_.cell.depth, fetch_wind = wind * terms_.fetch_factor;
         const float in_shallows = depth < 5 ? 2 - std::tanh(depth / 2) : 1.0f;
@@ -79,7 +82,9 @@ class row_sources {
         for (int m = 0; m < lanes_; ++m) {
             const float push = larger((wind_cos_[m] * fetch_wind - w_.cg_mean[m]) * in_shallows, least_push);
             const float alignment = fifth_power((1 + wind_cos_[m]) / 2);  // cos^10 of half the angle
-            rate[m] -= growth * push * log_youth[m] / youth[m] * alignment;
+            const float gain = growth * push * log_youth[m] / youth[m] * alignment, loss = rate[m];
+            const float crossing = w_.cg_mean[m] / march.march_len;
+            rate[m] = (loss - gain) * crossing / larger(smaller(loss, gain), crossing);
             act[m] = larger(push * march.wind_weight[m] / youth[m] * floor, act[m]);
         }
     }
