@@ -180,7 +180,6 @@ struct wave_pass_fields {
     // behind it.
     array1<float> mound_level;
     array1<int> mound_upslope;
-    array1<float> runup_coef;  // by row; 1 at the start of a pass
 
     bool block_on = false;  // there is a file of blocked cells
     bool fwd_refl_on = false, bwd_refl_on = false;

@@ -211,7 +211,7 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
                  {0.1f, wave_land_depth, 6},
                  {0.5f, -0.5f, 6},  // it does not, but its waves do
                  {-0.2f, 0.2f, 6},  // the tide has been here
-                 {1.5f, -1.5f, 5}};
+                 {3.5f, -3.5f, 5}};
     for (const auto& c : cases) {
         start_column({.ni = 50, .hs = 2});
         wave.wv_height_calc.fill(2);
@@ -223,12 +223,10 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
             march.runups(6).push_back({j, j - 1});
         }
         wave_runup(5);
-        const float ground = c.height - c.water_level, slope = (ground + 1.4f) / 20;
-        const float coefficient = 34 * std::pow(slope, 2.8f) + 0.299f, highest = coefficient * 1.5f * 2;
-        EXPECT_NEAR(wave.runup_coef(5), coefficient, 1e-5);
+        const float ground = std::max(c.height - c.water_level, 0.0f), slope = (ground + 0.7f) / 10;
+        const float highest = std::min(34 * std::pow(slope, 2.8f) + 0.299f, 1.0f) * 1.5f * 2;
         EXPECT_EQ(ground<highest, c.last_wet> 5) << c.height;
-        if (c.last_wet > 5)
-            EXPECT_NEAR(wave.tot_depth(6, 5), 0.3f * (highest - std::max(ground, 0.0f)), 2e-3) << c.height;
+        if (c.last_wet > 5) EXPECT_NEAR(wave.tot_depth(6, 5), 0.3f * (highest - ground), 2e-3) << c.height;
         EXPECT_GT(wave.tot_depth(c.last_wet, 5), 0);
         EXPECT_EQ(wave.tot_depth(c.last_wet + 1, 5), c.ground);
     }
@@ -237,7 +235,7 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
 // Wherever in its cell the shore lies, and however wide the cells are. Stockdon et al. (2006) give 2.9 m at
 // 1:5 and 1.6 m at 1:10.
 TEST(column_rules, run_up_depends_on_the_beach_and_not_on_its_cells) {
-    for (const auto& [slope, highest] : {std::pair{0.2f, 2.7f}, {0.1f, 1.4f}})
+    for (const auto& [slope, highest] : {std::pair{0.2f, 2.8f}, {0.1f, 1.4f}})
         for (const float cell : {2.5f, 5.0f, 10.0f})
             for (const float shore : {0.0f, 0.3f, 0.7f}) {
                 const int last = int(8 / slope / cell);
@@ -254,6 +252,29 @@ TEST(column_rules, run_up_depends_on_the_beach_and_not_on_its_cells) {
                 march_basin();
                 EXPECT_NEAR(2.5f * std::ranges::max(wave.wv_setup), highest, 0.1f) << cell << " " << shore;
             }
+}
+
+// However high the wall, and the sea before the surf. Of these waves 0.9 m are left at its foot.
+TEST(column_rules, run_up_at_a_wall_depends_on_the_waves_at_its_foot) {
+    constexpr int foot = 60;
+    for (const float top : {6.0f, 30.0f}) {
+        float before = 0;
+        for (const float hs : {2.0f, 3.0f, 4.0f}) {
+            lay_wave_basin(
+                {.ni = foot + 4,
+                 .depth = [=](int i, int) { return i > foot ? -top : 1.5f + 0.25f * float(foot - i); },
+                 .hs = hs});
+            wave.irs = 2;
+            for (int i = foot + 1; i <= wave.ni_c; ++i)
+                for (int j = 1; j <= wave.nj_c; ++j)
+                    wave.runup_cells.push_back({.cell = {i, j}, .type = struc_runup, .value = top});
+            march_basin();
+            const float highest = 2.5f * wave.wv_setup(foot, 5);
+            EXPECT_GT(highest, std::max(2 * wave.wv_height_calc(foot, 5), before)) << top << " " << hs;
+            EXPECT_LT(highest, 4 * wave.wv_height_calc(foot, 5)) << top << " " << hs;
+            before = highest;
+        }
+    }
 }
 
 TEST(column_rules, waves_run_up_a_listed_beach) {

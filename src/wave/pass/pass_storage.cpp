@@ -63,7 +63,6 @@ void wave_alloc_pass(int imod) {
     wave.col_depth_min.alloc(wave.ni_c + 1, 999.0f);
     wave.col_varies2.alloc(wave.ni_c);
     wave.col_varies3.alloc(wave.ni_c);
-    wave.runup_coef.alloc(wave.nj_c, 1.0f);
     wave.struc_col_min = wave_no_structure;
     wave.mound_level.alloc(int(wave.mound_cells.size()));
     wave.mound_upslope.alloc(int(wave.mound_cells.size()));

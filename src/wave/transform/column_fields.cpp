@@ -120,18 +120,6 @@ void set_swell_and_sea(int c, int j, const frequency_spectrum& spectrum) {
              wave.sea_dir(c, j));
 }
 
-// The heights of unbroken waves that limit the run-up; one is weighted by Goda's peakedness Qp.
-void update_runup_heights(int j, float hs, const frequency_spectrum& spectrum) {
-    float moment = 0;
-    for (int k = 1; k <= wave.nf_calc; ++k)
-        moment += wave.freq_calc(k) * squared(spectrum.energy[k]) / wave.dfreq_calc(k);
-    const float peakedness = 2 * moment / squared(energy_of(hs));
-    march.runup_hq(j) = (hs / std::sqrt(peakedness) + march.runup_hq(j)) / 2;
-    float& steady = march.runup_hs_steady(j);
-    if (std::abs(steady - hs) < 0.05f * steady) steady = (steady + hs) / 2;
-    march.runup_hs_mean(j) = 0.6666f * hs + 0.3333f * march.runup_hs_mean(j);
-}
-
 // A low sea that the wind has raised cannot have a long period.
 float peak_period(float hs, const frequency_spectrum& spectrum) {
     const float period = 1 / wave.freq_calc(spectrum.peak);
@@ -149,7 +137,7 @@ void set_cell(int c, int j) {
     const frequency_spectrum spectrum(j);
     if (wave.splits_swell_and_sea()) set_swell_and_sea(c, j, spectrum);
     if (wave.computes_setup() && wave.brk_flag(c, j) == 0 && hs > 0.001f)
-        update_runup_heights(j, hs, spectrum);
+        march.unbroken_hs(j) = std::lerp(march.unbroken_hs(j), hs, 0.6667f);
 
     const float period = peak_period(hs, spectrum), theta = mean_direction(j, 1, wave.nf_calc);
     march.row_fpeak(j) = 1 / period;

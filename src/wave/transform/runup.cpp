@@ -12,7 +12,6 @@ namespace {
 
 constexpr int most_flooded_cells = 30;  // behind a crest
 constexpr float out_of_reach = std::numeric_limits<float>::max();
-constexpr float coefficient_unset = 1;  // runup_coef of a row that has met no shore in this pass
 
 void set_corners_before(int c, int j, float depth) {
     wave.corner_depth(c, j) = wave.corner_depth(c, j + 1) = depth;
@@ -44,35 +43,22 @@ void cut_growth(int c, int j) {
     scale_row_to(j, march.e_col(j) / squared(growth));
 }
 
-// From the ground ahead down to where half the wave height covers the bed. A single cell's slope would follow
-// every unevenness.
-float beach_slope(int c, int j, float ground_ahead) {
-    const auto& depth = wave.tot_depth;
-    const auto distance = [](int i) { return (wave.dx_c(i) + wave.dx_c(i + 1)) / 2; };
-    float length = distance(c);
-    for (; c > 1 && depth(c, j) < 0.5f * march.runup_hs_mean(j) && depth(c - 1, j) > wave_no_water; --c)
-        length += distance(c - 1);
-    return ((ground_ahead < out_of_reach ? ground_ahead : 0) + depth(c, j)) / length;
-}
+// The highest ground over the wave height, a fit: a beach of 1:4 counts as a wall.
+float runup_coefficient(float slope) { return std::min(34 * std::pow(slope, 2.8f) + 0.299f, 1.0f); }
 
-// The highest ground over the wave height: a fit for beaches, and all but 1 for walls and for falling ground.
-float runup_coefficient(float slope) {
-    constexpr float steepest_beach = 0.25f;
-    constexpr float at_a_wall = 0.99999f;  // 1 itself would read as coefficient_unset
-    return slope > 0 && slope < steepest_beach ? 34 * std::pow(slope, 2.8f) + 0.299f : at_a_wall;
-}
-
-// The highest ground that the waves of a row reach. The slope at the start of a shore serves all of it.
+// The highest ground that the waves of a row reach. On a beach those before the surf run up highest, at a
+// wall those at its foot: so all count that are left between, each with the slope from there to the shore.
 float highest_ground(int c, int j, float ground_ahead) {
-    constexpr float short_period = 3;  // s: longer waves run up to 2.5 times as high
-    constexpr float times_mean_height = 1.5f, times_peaked_height = 2.3f;
-    if (wave.runup_coef(j) == coefficient_unset)
-        wave.runup_coef(j) = runup_coefficient(beach_slope(c, j, ground_ahead));
-    const float by_period =
-        wave.wave_tp > short_period ? 1.5f * std::tanh(wave.wave_tp - short_period) + 1 : 1.0f;
-    return wave.runup_coef(j) *
-           std::max(march.runup_hs_steady(j), std::min(times_mean_height * march.runup_hs_mean(j),
-                                                       times_peaked_height * march.runup_hq(j) * by_period));
+    constexpr float reach_at_a_wall = 1.5f, most_climb = 5;  // over the wave height
+    float highest = 0, length = 0;
+    for (; c >= 1 && wave.tot_depth(c, j) > wave_no_water; --c) {
+        const float hs = wave.wv_height_calc(c, j);
+        const float climb = wave.tot_depth(c, j) + std::clamp(ground_ahead, 0.0f, most_climb * hs);
+        length += (wave.dx_c(c) + wave.dx_c(c + 1)) / 2;
+        highest = std::max(highest, reach_at_a_wall * hs * runup_coefficient(climb / length));
+        if (wave.brk_flag(c, j) != 1) break;
+    }
+    return highest;
 }
 
 // How the water stands on ground of a height over the still water, m. Its mean level rises by a fifth of the
@@ -113,7 +99,8 @@ bool flood_level_ground(int first, int j, float ground, float new_depth) {
 void run_up(int c, int j, float ground_here, float ground_ahead) {
     constexpr float least_climb = 0.01f;
     cut_growth(c, j);
-    const swash water{highest_ground(c, j, ground_ahead)};
+    if (march.runup_top(j) == 0) march.runup_top(j) = highest_ground(c, j, ground_ahead);
+    const swash water{march.runup_top(j)};
     float &eta = wave.wv_setup(c, j), &passed = march.runup_ground(j);
     passed = ground_here > 0 ? std::max(passed, ground_here) : 0.0f;
     const float next = ground_here > 0 ? std::max(ground_ahead, passed + least_climb * wave.dx_c(c))
@@ -173,7 +160,7 @@ void even_out_runup(int c, const array1<float>& ground) {
     const auto surface = [&](int j) { return depth(c, j) > wave_no_water ? ground(j) + depth(c, j) : 0.0f; };
     for (int j = 1; j <= rows; ++j) {
         const float highest = std::max(surface(j > 1 ? j - 1 : 2), surface(j < rows ? j + 1 : rows - 1));
-        const float even_depth = std::min(guide(j), march.runup_hs_mean(j));
+        const float even_depth = std::min(guide(j), march.unbroken_hs(j));
         if (ground(j) < -wave_no_water || highest <= ground(j) || even_depth <= depth(c, j)) continue;
         depth(c, j) = even_depth;
         set_corners_before(c, j, (even_depth + depth(c - 1, j)) / 2);
@@ -238,15 +225,13 @@ void drain_setup(int c) {
             eta(c, j) = 0.5f * eta(c, j) + 0.5f * small_setup;
 }
 
-// Behind an island or a reef the next shore has a slope of its own, and only the waves that are left there.
+// Behind an island or a reef the next shore has a run-up of its own.
 void leave_shores(int c) {
     for (int j = 1; j <= wave.nj_c; ++j) {
         const bool on_land = wave.tot_depth(c, j) <= wave_no_water;
         const bool in_open_water =
             wave.tot_depth(c + 1, j) > std::max(wave_dry_depth, wave.wv_height_calc(c, j) / 2);
-        if (!on_land && (wave.runup_coef(j) == coefficient_unset || !in_open_water)) continue;
-        wave.runup_coef(j) = coefficient_unset;
-        march.runup_hs_steady(j) = march.runup_ground(j) = 0;
+        if (on_land || in_open_water) march.runup_top(j) = march.runup_ground(j) = 0;
     }
 }
 

@@ -12,7 +12,7 @@ bool has_water(int c, int j) { return wave.tot_depth(c, j) > wave_no_water; }
 float rise_over_climb(int j, float climb) {
     constexpr float climb_per_rise = 5;
     constexpr float most_climb = 5;  // of the wave height: waves feel no more of a steep coast
-    return std::min(climb, most_climb * march.runup_hs_mean(j)) / climb_per_rise;
+    return std::min(climb, most_climb * march.unbroken_hs(j)) / climb_per_rise;
 }
 
 float setup_from_stresses(int c, int j) {

@@ -58,9 +58,8 @@ void wave_spec_init() {
     march.e_col.alloc(rows, energy_of(wave.hs_in));
     march.march_len = wave.dx_c(1);
     march.step = 1;
-    for (auto* heights : {&march.row_hs, &march.runup_hq, &march.runup_hs_steady, &march.runup_hs_mean})
-        heights->alloc(rows, wave.hs_in);
-    march.runup_ground.alloc(rows);
+    for (auto* heights : {&march.row_hs, &march.unbroken_hs}) heights->alloc(rows, wave.hs_in);
+    for (auto* ground : {&march.runup_top, &march.runup_ground}) ground->alloc(rows);
     march.row_wave_dir.alloc(rows, wave.principal_dir);
     march.row_wind_dir.alloc(rows);
     march.row_fpeak.alloc(rows);
