@@ -34,17 +34,16 @@ bool file_exists(std::string_view name) {
 }
 
 std::string found_file(std::string_view name, std::string_view folder) {
-    const std::string written = trimmed(name), front = trimmed(folder);
+    const std::string written = trimmed(name), in_folder = trimmed(folder) + written;
+    if (written.empty() || system_path(written).is_absolute()) return written;
     const auto exists = [](const std::string& path) {
         std::error_code ignored;
         return std::filesystem::exists(system_path(path), ignored);
     };
-    if (written.empty() || system_path(written).is_absolute()) return written;
-    // One that has been found before keeps its place.
-    if (!front.empty() && written.starts_with(front) && exists(written)) return written;
-    const bool is_in_folder = exists(front + written);
-    const bool is_nowhere = !is_in_folder && !exists(written);
-    return is_in_folder || (is_nowhere && filepath(written).empty()) ? front + written : written;
+    const bool has_folder = !filepath(written).empty();
+    const std::string& first = has_folder ? written : in_folder;
+    const std::string& second = has_folder ? in_folder : written;
+    return exists(second) && !exists(first) ? second : first;
 }
 
 void file_delete(std::string_view name) {

@@ -19,9 +19,10 @@ std::string fileext(std::string_view path);
 // The name under which the system knows a file: trailing blanks cut, backslashes turned into slashes.
 std::filesystem::path system_path(std::string_view name);
 bool file_exists(std::string_view name);
-// An input, or a folder of them, that a text file names: a relative name counts from the folder of that file,
-// given with its final separator, or else from the working directory. What is in neither place comes back as
-// it is written, but a name without a folder as one in the text file's.
+// An input, or a folder of them, that a text file names. A name without a folder counts from the folder of
+// that file, given with its final separator, or else from the working directory; one with a folder the other
+// way round, so that it finds what an output of this name has left. What is in neither place comes back as in
+// the first.
 std::string found_file(std::string_view name, std::string_view folder);
 void file_delete(std::string_view name);
 

@@ -23,7 +23,7 @@ extern run_state run;
 
 void run_default();
 
-// An input that a card names: beside the card file, or else in the working directory.
+// An input that a card names: found_file beside the card file.
 std::string input_file(const std::string& name);
 // An output that a card names: without a folder it lies beside the card file, with one it counts from the
 // working directory.

@@ -96,14 +96,21 @@ void read_cards() {
                                       : "  The file has too many cards; the rest is ignored");
 }
 
-void read_grid() {
-    console_line(" Reading Grid");
+// A telescoping grid of its own card, or named after the case, goes before the grid on GRID_FILE.
+void choose_grid() {
     if (file_exists(grid.tel_file)) {
-        if (grid.grid_type == grid_mesh)
-            diag_print_warning("A telescoping grid takes the place of the mesh on GRID_FILE",
+        if (grid.grid_type != grid_cartesian && grid.grid_file != grid.tel_file)
+            diag_print_warning("A telescoping grid takes the place of the one on GRID_FILE",
                                "  Read:     " + grid.tel_file, "  Not read: " + grid.grid_file);
         grid.grid_type = grid_telescoping;
+    } else if (grid.grid_type == grid_telescoping) {
+        grid.tel_file = grid.grid_file;
     }
+}
+
+void read_grid() {
+    console_line(" Reading Grid");
+    choose_grid();
     const input_place place(grid_input_file);
     switch (grid.grid_type) {
         case grid_cartesian:

@@ -19,25 +19,25 @@ std::string read_file_name(text_stream& cards) {
     return input_file(name);
 }
 
-void take_tel_file(const std::string& name) {
-    grid.tel_file = name;
-    // The set-up takes a missing file for "no telescoping grid" and would go on with another one.
-    if (!file_exists(name)) diag_print_error("Could not find telescoping file: ", name);
+void read_grid_file(text_stream& cards) {
+    grid.grid_file = read_file_name(cards);
+    const std::string extension = lowercase(fileext(grid.grid_file));
+    grid.grid_type = extension.starts_with("2dm") ? grid_mesh
+                     : extension == "tel"         ? grid_telescoping
+                                                  : grid_cartesian;
 }
 
-void read_grid_file(text_stream& cards) {
-    const std::string name = read_file_name(cards), extension = lowercase(fileext(name));
-    if (extension == "tel") return take_tel_file(name);
-    grid.grid_file = name;
-    if (extension.starts_with("2dm")) grid.grid_type = grid_mesh;
+void read_tel_file(text_stream& cards) {
+    grid.tel_file = read_file_name(cards);
+    // The set-up takes a missing file for "no telescoping grid" and would go on with another one.
+    if (!file_exists(grid.tel_file)) diag_print_error("Could not find telescoping file: ", grid.tel_file);
 }
 
 const card_table& grid_table() {
     static const card_table table = {
         {{"GRID_MODIFICATION_NUMBER"}, [](text_stream& cards) { card_read(cards, grid.grid_mod_number); }},
         {{"GRID_FILE"}, read_grid_file},
-        {{"TELESCOPING", "TELESCOPING_FILE"},
-         [](text_stream& cards) { take_tel_file(read_file_name(cards)); }},
+        {{"TELESCOPING", "TELESCOPING_FILE"}, read_tel_file},
         {{"BATHYMETRY_DATASET"},
          [](text_stream& cards) {
              std::string file;  // always the grid file

@@ -106,18 +106,20 @@ TEST(CardValues, DatasetsAreFoundAsWrittenOrBesideTheCardFile) {
     EXPECT_EQ(path, "kept");
     EXPECT_THROW(read("N absent.xys"), fatal_stop);
 
-    // A file of the same name in the working directory is another case's.
+    // A file of the same bare name in the working directory is another case's. A name with a folder means
+    // there what it means for an output.
     const temp_folder elsewhere;
     for (const char* name : {"table.xys", "data/tide.xys", "data/only.here.xys", "only.here.xys", "here.bid"})
         elsewhere.write(name, "");
     for (const char* name : {"strings.bid", "data/tide.xys", "data/strings.bid"}) folder.write(name, "");
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(elsewhere.path());
-    for (const std::string name : {"table.xys", "data/tide.xys"}) {
+    folder.write("data/table.xys", "");
+    for (const std::string name : {"table.xys", "data/table.xys"}) {
         read(("N '" + name + "'").c_str());
         EXPECT_EQ(file, dir + name);
     }
-    for (const std::string name : {"only.here.xys", "data/only.here.xys"}) {
+    for (const std::string name : {"only.here.xys", "data/only.here.xys", "data/tide.xys"}) {
         read(("N '" + name + "'").c_str());
         EXPECT_EQ(file, name);
     }

@@ -87,14 +87,17 @@ TEST(ParentControl, CardsDescribeTheParent) {
 
 TEST(ParentControl, ATelescopingGridNamedAfterTheCardFileGoesFirst) {
     const temp_folder folder;
-    folder.write("bay_sol.h5", "");
-    folder.write("bay.tel", "");
-    bnd_parent_rec parent;
-    parent.control_file = folder.write("bay.korcards", "GRID_FILE grid.h5\n");
+    for (const char* name : {"bay_sol.h5", "other_sol.h5", "bay.tel"}) folder.write(name, "");
     grid = {};
-    nest_read_control(parent);
-    EXPECT_TRUE(parent.telescoping);
-    EXPECT_EQ(parent.grid_file, folder.file("bay.tel"));
+    const std::pair<const char*, const char*> cases[] = {{"bay.korcards", "bay.tel"},
+                                                         {"other.korcards", "fine.tel"}};
+    for (const auto& [cards, grid_file] : cases) {
+        bnd_parent_rec parent;
+        parent.control_file = folder.write(cards, "GRID_FILE fine.tel\n");
+        nest_read_control(parent);
+        EXPECT_TRUE(parent.telescoping);
+        EXPECT_EQ(parent.grid_file, folder.file(grid_file));
+    }
 }
 
 TEST(ParentControl, ProjectionsMustFitAndSolutionsExist) {

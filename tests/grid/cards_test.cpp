@@ -64,10 +64,9 @@ VERTICAL_PROJECTION_END
     EXPECT_EQ(proj.vertical_units, 3);
     EXPECT_FLOAT_EQ(proj.vertical_offset, 0.25f);
 
-    folder.write("other.tel", "");
     take_cards(grid_cards, "GRID_FILE other.tel\n");
-    EXPECT_EQ(grid.tel_file, run.card_dir + "other.tel");
-    EXPECT_EQ(grid.grid_file, run.card_dir + "my grid.h5");
+    EXPECT_EQ(grid.grid_type, grid_telescoping);
+    EXPECT_EQ(grid.tel_file, run.card_dir + "refined.tel") << "a card of its own goes first";
     take_cards(grid_cards, "GRID_FILE \"C:\\cases\\MESH.2DM\"\n");
     EXPECT_EQ(grid.grid_file, "C:\\cases\\MESH.2DM");
     EXPECT_EQ(grid.grid_type, grid_mesh);

@@ -8,6 +8,7 @@
 #include "output/output_groups.h"
 #include "state/flow_state.h"
 #include "support/fatal_message.h"
+#include "support/temp_folder.h"
 
 namespace kor {
 namespace {
@@ -149,7 +150,14 @@ TEST_F(OutputCards, ColdAndHotStarts) {
         EXPECT_EQ(hotstart.ic_file, start.file);
         EXPECT_EQ(hotstart.cold_start, start.cold);
     }
-    read("HOT_START_FILE saved.h5\n");
+    const temp_folder elsewhere;
+    elsewhere.write("run1.h5", "");
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(elsewhere.path());
+    read("INITIAL_CONDITION_FILE run1.h5\n");
+    std::filesystem::current_path(before);
+    EXPECT_EQ(hotstart.ic_file, "case/run1.h5") << "the other is the state of another case";
+    read("INITIAL_CONDITION_FILE none\nHOT_START_FILE saved.h5\n");
     EXPECT_EQ(hotstart.hotstart_file, "case/saved.h5");
     EXPECT_FALSE(hotstart.hotstart_write_on);
     read("HOT_START_TIME 2 days\nHOT_START_INTERVAL 2\n");

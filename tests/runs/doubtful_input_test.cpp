@@ -204,8 +204,12 @@ TEST_F(DoubtfulInput, ADensityInAnotherUnitIsNamed) {
     EXPECT_EQ(count(log_of("WATER_DENSITY 1.025\n"), "WARNING: No density of water: 1.025 kg/m^3"), 1);
 }
 
-TEST_F(DoubtfulInput, AMeshBesideATelescopingGridOfTheCaseIsNamed) {
-    EXPECT_EQ(count(log_of("GRID_FILE other.2dm\n"), "WARNING: A telescoping grid takes the place"), 1);
+TEST_F(DoubtfulInput, AGridBesideATelescopingGridOfTheCaseIsNamed) {
+    for (const char* file : {"other.2dm", "other.tel"})
+        EXPECT_EQ(count(log_of(std::string("GRID_FILE ") + file + "\n"),
+                        "WARNING: A telescoping grid takes the place"),
+                  1);
+    EXPECT_EQ(count(log_of("GRID_FILE case.tel\n"), "WARNING"), 0);
 }
 
 TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {

@@ -71,23 +71,15 @@ card_entry solution_card(const bnd_parent_rec& parent, std::vector<std::string_v
 }
 
 card_table control_cards(bnd_parent_rec& parent, control_values& given) {
-    const auto take_telescoping = [&](const std::string& name) {
-        given.telescoping_file = name;
-        parent.telescoping = true;
-    };
     return {
         {{"SIMULATION_LABEL"}, [&](text_stream& cards) { card_read(cards, given.label); }},
         {{"GRID_CELL_TYPES"}, [&](text_stream& cards) { card_read(cards, parent.celltypes_path); }},
-        {{"GRID_FILE"},
-         [&, take_telescoping](text_stream& cards) {
-             const std::string name = read_file_name(cards, parent);
-             if (lowercase(fileext(name)) == "tel")
-                 take_telescoping(name);
-             else
-                 parent.grid_file = name;
-         }},
+        {{"GRID_FILE"}, [&](text_stream& cards) { parent.grid_file = read_file_name(cards, parent); }},
         {{"TELESCOPING", "TELESCOPING_FILE"},
-         [&, take_telescoping](text_stream& cards) { take_telescoping(read_file_name(cards, parent)); }},
+         [&](text_stream& cards) {
+             given.telescoping_file = read_file_name(cards, parent);
+             parent.telescoping = true;
+         }},
         {{"GRID_ANGLE", "GRID_ORIENTATION"},
          [&](text_stream& cards) { parent.par_angle = 360.0f - card_read_real(cards, "deg", "deg"); }},
         {{"GRID_ORIGIN_X"}, [&](text_stream& cards) { parent.origin_x = card_read_real(cards, "m", "m"); }},
@@ -154,10 +146,10 @@ std::optional<double> nest_read_control(bnd_parent_rec& parent) {
     parent.origin_x = parent.origin_y = parent.par_angle = 0.0f;
     parent.telescoping = false;
     read_control_cards(parent, given);
-    // As in the parent's own run, a telescoping grid goes before another one, and needs no card when it is
-    // named after the card file.
-    parent.telescoping = parent.telescoping || file_exists(given.telescoping_file);
-    if (parent.telescoping) parent.grid_file = given.telescoping_file;
+    // As in the parent's own run, a telescoping grid goes before that on GRID_FILE, and needs no card when it
+    // is named after the card file.
+    if (parent.telescoping || file_exists(given.telescoping_file)) parent.grid_file = given.telescoping_file;
+    parent.telescoping = parent.telescoping || lowercase(fileext(parent.grid_file)) == "tel";
     check_projection(parent.par_proj);
     complete_solution_names(parent, base, trimmed(given.label));
     if (given.start.month == 0) return std::nullopt;

@@ -1,5 +1,6 @@
 // What the run starts from, and when it saves its state for a later run.
 #include "base/card_values.h"
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/run_state.h"
 #include "base/text.h"
@@ -21,7 +22,9 @@ void read_ic_file(text_stream& cards) {
     card_read(cards, name);
     const std::string word = uppercase(name);
     hotstart.cold_start = word.starts_with("DEFAULT") || word.starts_with("NONE");
-    hotstart.ic_file = hotstart.cold_start ? "NONE" : input_file(name);
+    // A bare name means the case's own state: another one in the working directory must not take its place.
+    const std::string file = filepath(name).empty() ? trimmed(run.card_dir) + name : input_file(name);
+    hotstart.ic_file = hotstart.cold_start ? "NONE" : file;
 }
 
 void read_hotstart_file(text_stream& cards) {
