@@ -213,6 +213,16 @@ int card_read_onoff(text_stream& cards, bool& flag) {
     return 0;
 }
 
+void card_read_label(text_stream& cards, std::string& label) {
+    std::string name;
+    free_reader fields(card_line(cards));
+    const bool complete = fields.read(name, label) && !fields.cut_by_slash();
+    if (fields.status() == read_status::end_of_data) card_error(cards, "Missing Card Value");
+    if (!complete)
+        diag_print_warning("A slash ends the label of the simulation: " + label, "  " + card_at_place(cards),
+                           "  Put a label that has one in quotation marks");
+}
+
 std::string card_read_dataset(text_stream& cards, std::string_view default_file, std::string_view card_dir,
                               std::string& file, std::string& path) {
     std::string rest_of_line;

@@ -103,6 +103,9 @@ std::string card_read_dataset(text_stream& cards, std::string_view default_file,
 void card_read_dataset(text_stream& cards, counted_in card, std::string_view default_file,
                        std::string_view card_dir, std::string& file, std::string& path);
 
+// The label of a simulation: a slash outside quotation marks ends it, with a warning.
+void card_read_label(text_stream& cards, std::string& label);
+
 date_time card_read_date(text_stream& cards);  // yyyy-mm-dd hh:mm:ss anywhere behind the name
 
 // A date written yyddd or yyyyddd: the year, then the day of the year.

@@ -62,11 +62,12 @@ void require_file(const std::string& name) {
     if (!file_exists(name)) console_stop("ERROR: " + name + " does not exist");
 }
 
-// The steering cards decide on the run's mode and may name the wave simulation.
+// The steering cards decide on the run's mode and may name the wave simulation. They count behind
+// END_PARAMETERS too.
 void scan_steering_cards() {
     text_stream cards(run.card_dir + run.card_file);
     card_lines lines(cards);
-    for (std::string card; lines.next(card) && card != "END_PARAMETERS";) steering_cards(cards, card);
+    for (std::string card; lines.next(card);) steering_cards(cards, card);
 }
 
 void take_card_file(const path_parts& parts) {

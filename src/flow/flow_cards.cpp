@@ -129,8 +129,8 @@ void read_temporal_scheme(text_stream& cards) {
 
 void read_threads(text_stream& cards) {
     const int threads = read_integer(cards);
-    if (threads < 1) card_error(cards, "There must be at least one thread");
-    timing.omp_threads = std::min(threads, timing.omp_threads_max);
+    const bool machine_chooses = threads < 1;
+    timing.omp_threads = machine_chooses ? omp_get_max_threads() : std::min(threads, timing.omp_threads_max);
 }
 
 void read_flow_1d(text_stream& cards) {

@@ -81,14 +81,13 @@ void check_active_cells() {
 std::string group_to_last(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 std::string group_to_first(const std::string& path) { return path.substr(0, path.find('/') + 1); }
 
-// Reads the grid file or one that goes with it; whatever is missing in it stops the run.
+// Reads the grid file; whatever is missing in it stops the run.
 class grid_file_reader {
   public:
-    explicit grid_file_reader(const std::string& name, const std::string& kind = "grid file")
-        : name_(name), kind_(kind) {
+    explicit grid_file_reader(const std::string& name) : name_(name) {
         zelb_open_file(name, zelb_read_only, file_, status_);
         if (status_ < 0)
-            diag_print_error("Could not open " + kind + ": ", name, "  " + zlOpenFailureCause(status_));
+            diag_print_error("Could not open grid file: ", name, "  " + zlOpenFailureCause(status_));
     }
     std::vector<int> int_property(const std::string& group_path, const std::string& name) {
         return property<int>(group_path, name, zelb_read_int_property);
@@ -108,7 +107,7 @@ class grid_file_reader {
   private:
     void require(const std::string& group_path, const std::string& name) const {
         if (status_ < 0)
-            diag_print_error("Could not read from " + kind_ + ": ", "  File: " + name_,
+            diag_print_error("Could not read from grid file: ", "  File: " + name_,
                              "  Path: " + group_path + name);
     }
     void open(const std::string& path, zl_group& group) {
@@ -128,10 +127,25 @@ class grid_file_reader {
         return values;
     }
 
-    std::string name_, kind_;
+    std::string name_;
     zl_file file_;
     zl_id status_ = 0;
 };
+
+// One latitude for each cell of the file's grid; none when they cannot be read.
+std::vector<float> latitudes_in_file() {
+    zl_file file;
+    zl_group group;
+    zl_id status = 0;
+    int n = 0;
+    zelb_open_file(grid.lat_file, zelb_read_only, file, status);
+    if (status >= 0) zelb_open_group(file, group_to_last(grid.lat_path), group, status);
+    if (status >= 0) zelb_get_property_number(group, "Lats", n, status);
+    if (status < 0 || n != grid.ncells_file) return {};
+    std::vector<float> values(n);
+    zelb_read_numbers_property(group, "Lats", n, values, status);
+    return status < 0 ? std::vector<float>{} : values;
+}
 
 }  // namespace
 
@@ -165,20 +179,20 @@ void grid_read_lats() {
     if (grid.grid_type == grid_mesh)
         diag_print_error("Cell latitudes cannot be read on a mesh grid",
                          "  Give the latitude with the card AVERAGE_LATITUDE");
-    std::vector<float> values =
-        grid_file_reader(grid.lat_file, "latitude file").float_property(group_to_last(grid.lat_path), "Lats");
-    const auto refuse = [](const std::string& reason) {
-        diag_print_error("Invalid cell latitudes", "  File: " + grid.lat_file, "  Path: " + grid.lat_path,
-                         "  " + reason);
-    };
-    if (int(values.size()) != grid.ncells_file)
-        refuse("There are " + std::to_string(values.size()) + " values for " +
-               std::to_string(grid.ncells_file) + " cells");
+    std::vector<float> values = latitudes_in_file();
+    if (values.empty()) {
+        diag_print_warning("Could not read a latitude for each cell of the grid: ",
+                           "  File: " + grid.lat_file, "  Path: " + grid.lat_path,
+                           "  All take the average latitude: " + free_form(grid.grid_latitude) + " deg");
+        return grid.cell_lat.fill(grid.grid_latitude);
+    }
     if (values.size() > 1) values[0] = values[1];
     grid_full2active_scal(values, grid.cell_lat);
     for (int i = 1; i <= grid.ncells; ++i)
         if (!(std::abs(grid.cell_lat(i)) <= 90.0f))
-            refuse("Cell " + std::to_string(grid_input_number(i)) + " has " + free_form(grid.cell_lat(i)));
+            diag_print_error(
+                "Invalid cell latitudes", "  File: " + grid.lat_file, "  Path: " + grid.lat_path,
+                "  Cell " + std::to_string(grid_input_number(i)) + " has " + free_form(grid.cell_lat(i)));
 }
 
 void grid_settle_latitude() {

@@ -47,7 +47,7 @@ std::vector<card_entry> file_and_series_cards() {
     auto& obs = out.obs_groups;
     auto& points = out.save_groups;
     return {
-        value_card({"SIMULATION_LABEL"}, out.sim_label),
+        {{"SIMULATION_LABEL"}, [](text_stream& cards) { card_read_label(cards, out.sim_label); }},
         value_card({"OUTPUT_PATH"}, out.output_path),
         {{"ZELB_COMPRESSION"}, read_compression},
 

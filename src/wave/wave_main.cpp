@@ -63,8 +63,11 @@ text_stream open_input(const std::string& name, const std::string& sim_name) {
 }
 
 // The data file is made anew by every run, so the cycles of a series would keep only the last one's results.
-void override_result_format() {
+void settle_result_format() {
     if (wave.is_in_series()) wave.izelb = fields_as_text;
+    if (wave.izelb < fields_as_text)
+        diag_print_warning("The wave option izelb is negative: the fields of the case are not written",
+                           "  Choose 0 for text files, 1 or 2 for the data file");
 }
 
 // A run has the choice of two bore formulas only.
@@ -284,7 +287,7 @@ void wave_set_up() {
     text_stream structures = wave_open_structures();
     open_wind(files);
     wave_read_options(options);
-    override_result_format();
+    settle_result_format();
     override_breaking_formula();
     note_late_files();
 

@@ -30,9 +30,8 @@ class RunChoice : public testing::Test {
         folder_.write("a.flp", "");
         std::string many_lines;  // as in a block
         for (int line = 1; line <= 2000; ++line) many_lines += "CELL 7\n";
-        folder_.write("steered.korcards",
-                      "/ no card\nWAVE_BED_ELEVATION 2\n,\n" + many_lines +
-                          "WAVE_SIM_FILE b.dat\nEND_PARAMETERS\nWAVE_DISS_DATASET is free text\n");
+        folder_.write("steered.korcards", "/ no card\n,\n" + many_lines +
+                                              "WAVE_SIM_FILE b.dat\nEND_PARAMETERS\nWAVE_BED_ELEVATION 2\n");
         folder_.write("interval.korcards", "STEERING_INTERVAL 30 min\n");
         folder_.write("datasets.korcards",
                       "!WAVE_SIM_FILE b.sim\nWAVE_HEIGHT_DATASET \"x.h5\" \"Waves/Height\"\n");
@@ -76,7 +75,7 @@ TEST_F(RunChoice, FollowsFromArgumentsRepliesAndCards) {
         {{"b.sim"}, "", run_wave, "b", "b.sim", -1, 3, 1, 1},
         {{"a.korcards", "b.sim", "2", "1", "0", "7"}, "", run_steered, "a", "b.sim", 7200, 1, 0, 7},
         {{"b.sim", "a.korcards"}, "", run_steered, "a", "b.sim", 10800, 3, 1, 1},
-        // the cards name the waves
+        // the cards name the waves; those behind the end count too
         {{"steered.korcards"}, "", run_steered, "steered", "b.sim", 10800, 3, 1, 2},
         {{"interval.korcards"}, "", run_flow, "interval", "", 1800, 3, 1, 1},
         {{"interval.korcards", "b.sim"}, "", run_steered, "interval", "b.sim", 1800, 3, 1, 1},

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <omp.h>
 
 #include <functional>
 
@@ -50,6 +51,7 @@ TEST(FlowCards, TakeTheirValues) {
         {"VEL_ITER 9", [&] { return solver.maxit_base[eq_v]; }, 9},
         {"2D_MODE", [&] { return t.omp_threads; }, 1},
         {"NUM_THREADS 100000", [&] { return t.omp_threads - t.omp_threads_max; }, 0},
+        {"NUM_THREADS 0", [&] { return t.omp_threads - omp_get_max_threads(); }, 0},
     };
     const std::vector<std::string> next_card = {"NEXT_CARD"};
     for (const auto& c : cases) {
@@ -59,11 +61,10 @@ TEST(FlowCards, TakeTheirValues) {
         EXPECT_EQ(take_cards(flow_cards, std::string(c.line) + "\nNEXT_CARD 7"), next_card) << c.line;
         EXPECT_EQ(c.value(), c.expected) << c.line;
     }
-    for (const char* line :
-         {"HYDRO_TIMESTEP 0", "HYDRO_TIMESTEP -5", "MAKE_FLOW_1D one", "STARTING_JDATE 14",
-          "STARTING_JDATE 14366", "STARTING_JDATE 2024367", "STARTING_JDATE 2024000", "STARTING_JDATE 202460",
-          "NUM_THREADS 0", "VELOCITY_RELAXATION -0.8", "PRESSURE_RELAXATION 0", "SOR_CONSTANT 2",
-          "VELOCITY_ITERATIONS -1", "HYDRO_MAX_ITERATIONS -1"})
+    for (const char* line : {"HYDRO_TIMESTEP 0", "HYDRO_TIMESTEP -5", "MAKE_FLOW_1D one", "STARTING_JDATE 14",
+                             "STARTING_JDATE 14366", "STARTING_JDATE 2024367", "STARTING_JDATE 2024000",
+                             "STARTING_JDATE 202460", "VELOCITY_RELAXATION -0.8", "PRESSURE_RELAXATION 0",
+                             "SOR_CONSTANT 2", "VELOCITY_ITERATIONS -1", "HYDRO_MAX_ITERATIONS -1"})
         EXPECT_THROW(take_cards(flow_cards, line), fatal_stop) << line;
     flow_default();
 }

@@ -99,7 +99,7 @@ TEST_F(CartesianGrid, MovesValuesBetweenTheTwoOrders) {
     EXPECT_TRUE(refused(46));
 }
 
-TEST_F(CartesianGrid, ReadsLatitudesOrStops) {
+TEST_F(CartesianGrid, ReadsLatitudesOrTakesTheirAverage) {
     std::vector<float> lats(12);
     std::iota(lats.begin(), lats.end(), 30.0f);
     const std::vector<int> whole(lats.begin(), lats.end());
@@ -127,15 +127,18 @@ TEST_F(CartesianGrid, ReadsLatitudesOrStops) {
         EXPECT_FLOAT_EQ(grid.cell_lat(5), 36.0f);
         EXPECT_FLOAT_EQ(grid.cell_lat(11), -1.0f);
     }
-    for (const auto& [path, reason] : {std::pair{"absent/Lats", "Could not read from latitude file"},
-                                       {"few/Lats", "11 values for 12 cells"},
-                                       {"gap/Lats", "Cell 7 has nan"}}) {
+    grid.grid_latitude = 41.5f;
+    for (const char* path : {"absent/Lats", "few/Lats"}) {
         grid.lat_path = path;
-        const std::string message = fatal_message(grid_read_lats);
-        EXPECT_NE(message.find(reason), message.npos) << message;
-        EXPECT_NE(message.find(grid.lat_file + "\n  Path: " + std::string(path).substr(0, 3)), message.npos)
-            << message;
+        testing::internal::CaptureStdout();
+        grid_read_lats();
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_NE(console.find(grid.lat_file + "\n  Path: " + path), console.npos) << console;
+        EXPECT_EQ(grid.cell_lat(1), 41.5f) << path;
     }
+    grid.lat_path = "gap/Lats";
+    const std::string message = fatal_message(grid_read_lats);
+    EXPECT_NE(message.find("Cell 7 has nan"), message.npos) << message;
     grid.grid_type = grid_mesh;
     EXPECT_NE(fatal_message(grid_read_lats).find("AVERAGE_LATITUDE"), std::string::npos);
 }

@@ -68,6 +68,11 @@ TEST_F(OutputCards, DefaultsStandUntilACardChangesThem) {
     EXPECT_EQ(out.sim_label, "My Run");
     EXPECT_EQ(out.output_path, "results/new/");
     EXPECT_EQ(out.zelb_compression, 0);
+    read("SIMULATION_LABEL Bay/2\n");
+    EXPECT_EQ(out.sim_label, "Bay");
+    read("SIMULATION_LABEL /2\n");
+    EXPECT_EQ(out.sim_label, "Bay");
+    EXPECT_NE(stop("SIMULATION_LABEL\nPRESSURE_OUTPUT ON\n").find("\nSIMULATION_LABEL"), std::string::npos);
     EXPECT_NE(stop("OUTPUT_PATH results/new\n").find("quotation marks"), std::string::npos);
     // The next card is not the value of one that has none.
     EXPECT_NE(stop("OUTPUT_PATH\nPRESSURE_OUTPUT ON\n").find("\nOUTPUT_PATH"), std::string::npos);

@@ -321,10 +321,6 @@ TEST_F(WaveRun, RunThatWouldGiveNoFieldStops) {
         EXPECT_TRUE(contains(run.console, message)) << run.console;
     };
     const test_sea sea;
-    options("izelb -1");
-    expect_stop("case.std gives -1");
-
-    options("");
     write("case.eng", sea.header());
     expect_stop("File: case.eng\n  It holds none");
 
@@ -333,6 +329,17 @@ TEST_F(WaveRun, RunThatWouldGiveNoFieldStops) {
     run_program();
     write("nest1.dat", "1\n");
     expect_stop("File: case.eng\n  The counter nest1.dat");
+}
+
+TEST_F(WaveRun, ANegativeFormatLeavesOutTheFieldsOfTheCaseAlone) {
+    options("izelb -1 irs 1 ibreak 1 iwet -3 kout 1 2 2");
+    const program_run run = run_kor(folder, "case.sim");
+    EXPECT_EQ(run.status, 0);
+    EXPECT_TRUE(contains(run.console, "WARNING: The wave option izelb is negative")) << run.console;
+    for (const char* name : {"total.wav", "swell.wav", "sea.wav", "spec.out"})
+        EXPECT_GT(read(name).size(), 100u) << name;
+    for (const char* name : {"case.wav", "break", "radstress", "case_out.h5"})
+        EXPECT_FALSE(std::filesystem::exists(folder.file(name))) << name;
 }
 
 TEST_F(WaveRun, DataFileThatCannotBeReplacedFailsTheRun) {

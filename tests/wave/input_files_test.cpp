@@ -333,6 +333,13 @@ TEST_F(WaveInput, CurrentAndWindRecordsGoWithTheSpectra) {
     options("iprp 0");
     write("wind.dat", vector_records(1));
     EXPECT_EQ(count_of(run(), repeated), 0);  // a single one serves all
+
+    write("wind.dat", "another program's wind\n");
+    const std::string passed_over =
+        "and is not read:\n  wind.dat, line 1 (the last): another program's wind";
+    console = run();  // with the wind of the spectra
+    EXPECT_EQ(count_of(console, passed_over), 1) << console;
+    EXPECT_EQ(count_of(console, "Wind Index"), 0);
 }
 
 TEST(WaveCycles, LabelInTheNameOfTheSimulationFile) {
@@ -399,7 +406,6 @@ TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
         {"iprp 0", "wind.dat", "6 5\n1\n" + rows, "Could not read the wind field"},
         {"iprp 0", "wind.dat", "6 5\n1\n" + pairs.substr(pairs.find('\n') + 1) + "2\n" + pairs,
          "Could not read the wind field"},
-        {"iprp 0", "wind.dat", "# 6 5\n1\n" + pairs, "wind.dat, line 1: # 6 5"},
         {"", "wind1.dat", "one\n", "wind1.dat, line 1"},
         {"", "block.dat", "2\n3 3\n", "Could not read a blocked cell"},
     };

@@ -72,7 +72,7 @@ card_entry solution_card(const bnd_parent_rec& parent, std::vector<std::string_v
 
 card_table control_cards(bnd_parent_rec& parent, control_values& given) {
     return {
-        {{"SIMULATION_LABEL"}, [&](text_stream& cards) { card_read(cards, given.label); }},
+        {{"SIMULATION_LABEL"}, [&](text_stream& cards) { card_read_label(cards, given.label); }},
         {{"GRID_CELL_TYPES"}, [&](text_stream& cards) { card_read(cards, parent.celltypes_path); }},
         {{"GRID_FILE"}, [&](text_stream& cards) { parent.grid_file = read_file_name(cards, parent); }},
         {{"TELESCOPING", "TELESCOPING_FILE"},

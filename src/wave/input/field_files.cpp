@@ -211,7 +211,9 @@ bool wind_fields::try_file(const std::string& name, const char* reading) {
     wave_say_lines({" *** wind FILE FOUND ***", reading, " "});
     wave_log_lines({" *** wind FILE FOUND ***", "     Read wind file", " "});
     in_ = text_stream(name);
-    return read_header(in_, false) != header::unreadable;  // the grid is not known yet
+    if (read_header(in_, false) != header::unreadable) return true;  // the grid is not known yet
+    passed_over_.insert(quoted_line(in_));
+    return false;
 }
 
 void wind_fields::open(const cycle_label& label) {
@@ -227,14 +229,18 @@ void wind_fields::open(const cycle_label& label) {
 void wind_fields::settle() {
     if (wave.iprp == waves_alone || wave.iwnd == wind_file_ignored) {
         wave.wind_found = false;
-    } else if (wave.wind_found) {
+        return;
+    }
+    for (const std::string& first_line : passed_over_)
+        diag_print_warning(
+            "A wind file does not begin with its numbers of columns and rows, and is not read: ",
+            "  " + first_line);
+    if (wave.wind_found) {
         in_.rewind();
         if (read_header(in_, false) == header::differs)
             diag_print_warning("The wind file does not begin with the size of the wave grid: ",
                                "  " + quoted_line(in_));
-    } else if (in_.line_number() > 0) {
-        stop_at_line(in_, "The wind file must begin with its numbers of columns and rows");
-    } else if (!file_exists(local_files::wind)) {
+    } else {
         find_named_file(&wave_file_names::wind_file, "wind");
     }
 }

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <optional>
+#include <set>
+#include <string>
 
 #include "base/array.h"
 #include "base/text_stream.h"
@@ -54,6 +56,7 @@ class wind_fields {
     void skip_earlier_cycles();
 
     text_stream in_;
+    std::set<std::string> passed_over_;  // first lines of files that hold something else
     int cycles_to_skip_ = 0;
     int records_read_ = 0;  // since the file's beginning
     bool repetition_told_ = false;

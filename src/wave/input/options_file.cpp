@@ -155,13 +155,6 @@ void apply_std_dat() {
     wave.ibk = std::max(wave.ibk, before.ibk);
 }
 
-void check_result_format(const std::string& file) {
-    if (wave.izelb < fields_as_text)
-        diag_print_error("The wave option izelb is negative: no field would be written",
-                         "  " + file + " gives " + free_form(wave.izelb),
-                         "  Choose 0 for text files, 1 or 2 for the data file");
-}
-
 void set_threads() {
     if (wave.iproc == 0 || wave.isolv != solver_gsr) wave.iproc = 1;
     if (const int processors = omp_get_num_procs(); processors > 1)
@@ -207,9 +200,7 @@ void wave_read_options(text_stream& in) {
         read_free_form(in);
     else
         read_positional(in, line, wave);
-    check_result_format(in.name());
     apply_std_dat();
-    check_result_format(local_files::options);
     if (!is_free_form) read_positional_cells(in);
     wave.kout_cells.resize(std::size_t(std::abs(wave.kout)));  // "std.dat" may have changed their number
     wave.nest_cells.resize(std::size_t(std::max(wave.inest, 0)));

@@ -92,9 +92,11 @@ void wave_text_files::begin_record() {
 
 void wave_text_files::open_fields(const cycle_label& label) {
     if (wave.writes_data_file()) return;
+    const bool has_case_files = wave.izelb == fields_as_text;
     const record_layout three_blocks = field_layout(wave_record_lines());
-    open({&waves, wave.wave_file, three_blocks});
-    if (wave.ibk >= breaking_marks) open({&breaking, wave.break_file, field_layout(breaking_record_lines())});
+    if (has_case_files) open({&waves, wave.wave_file, three_blocks});
+    if (has_case_files && wave.ibk >= breaking_marks)
+        open({&breaking, wave.break_file, field_layout(breaking_record_lines())});
 
     // A file that is there asks to be written.
     if (file_exists("total.wav")) wave.iwet = total_file;
@@ -106,7 +108,7 @@ void wave_text_files::open_fields(const cycle_label& label) {
         open_in_series({&sea, "sea.wav", three_blocks}, label.continues_series());
     }
 
-    if (wave.observes_table_alone() || !wave.computes_stresses()) return;
+    if (!has_case_files || wave.observes_table_alone() || !wave.computes_stresses()) return;
     open({&forcing, wave.rads_file, field_layout(forcing_record_lines())});
     if (!wave.computes_setup()) return;
     const bool grows = wave.iwet == total_file;
