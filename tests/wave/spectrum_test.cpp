@@ -338,6 +338,19 @@ TEST_F(WaveSpectrum, AWindSeaHasItsOwnPeriodWhateverTheRecordSaysAndInEitherPass
     }
 }
 
+// A storm adds a frequency below the others. The waves' depth limit follows from the peak.
+TEST_F(WaveSpectrum, AStormLeavesThePeakWhereAGaleHasIt) {
+    options("iprp 0");
+    for (const test_sea& sea : {test_sea{.height = 0, .frequencies = 29, .lowest = 0.05, .step = 0.016},
+                                test_sea{.height = 2, .frequencies = 12, .lowest = 0.15, .step = 0.04}}) {
+        run_sea(sea, "1 24 0 0.11 0");
+        const float peak = wave.freq_calc(wave.fp_bin), lowest = wave.freq_calc(1);
+        run_sea(sea, "1 25 0 0.11 0");
+        EXPECT_LT(wave.freq_calc(1), lowest);
+        EXPECT_EQ(wave.freq_calc(wave.fp_bin), peak);
+    }
+}
+
 TEST_F(WaveSpectrum, AStrongerWindRaisesHigherWaves) {
     constexpr int columns = 60;
     depths(columns, 3, 1000, [](int, int) { return 50; });

@@ -264,11 +264,23 @@ void fill_up_with_wind_sea(frequency_list& list, float given_height) {
     wave.hs_in = 4.0f * std::sqrt(sum);
 }
 
+// Those before it, as a storm adds one, are no part of the incident sea.
+int first_bin_with_energy() {
+    const auto is_empty = [](int f) {
+        for (int d = wave.dir_first; d <= wave.nd_calc; ++d)
+            if (wave.spec2d(f, d) > 0.0f) return false;
+        return true;
+    };
+    int f = 1;
+    while (f < wave.nf_calc && is_empty(f)) ++f;
+    return f;
+}
+
 // The first of the nearest bins, when one is within 1 Hz.
-int bin_of_peak_frequency() {
-    int nearest = 1;
+int bin_of_peak_frequency(int first) {
+    int nearest = first;
     float distance = 1.0f;
-    for (int f = 1; f <= wave.nf_calc; ++f)
+    for (int f = first; f <= wave.nf_calc; ++f)
         if (std::abs(wave.freq_calc(f) - wave.spec_fp) < distance) {
             distance = std::abs(wave.freq_calc(f) - wave.spec_fp);
             nearest = f;
@@ -311,7 +323,8 @@ void wave_prepare_spectrum(bool from_file) {
     if (from_file) wave_say_lines({"*** Completion of Reading Spectrum ***", " "});
 
     // A sea that the wind makes has no incident peak by which its steepness could be capped.
-    wave.fp_bin = has_wind && !has_waves ? 1 : bin_of_peak_frequency();
+    const int first = first_bin_with_energy();
+    wave.fp_bin = has_wind && !has_waves ? first : bin_of_peak_frequency(first);
     wave.wave_tp = 1.0f / wave.spec_fp;
     const float significant_period = wave.wave_tp / 1.05f;
     wave_say("TS(=TP/1.05)", significant_period);
