@@ -1,6 +1,8 @@
 // The balance of forces along open boundaries.
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "boundary/boundary_terms.h"
 #include "open_basin.h"
 #include "state/wave_forcing.h"
@@ -120,6 +122,27 @@ TEST(BoundaryForces, StringsThatMeetTiltAsOneAndOutAtSeaForThePressureAlone) {
         }
         for (const float height : above_plane) EXPECT_NEAR(height, above_plane[0], 1e-6f) << c.sea;
     }
+}
+
+// Up to a constant, for the level holds at the middle cell. The water deepens to the east.
+TEST(BoundaryForces, ASeaRoundACornerTiltsTheSameWhicheverWayItsStringRuns) {
+    const temp_folder folder;
+    make_small_coast();
+    fill_basin();
+    for (int i = 1; i <= grid.ncells; ++i) flow.h(i) = 0.1f * grid.xrel(i);
+    blow(1.0f, 1.0f);
+    std::vector<std::map<int, float>> levels;  // by dummy cell
+    for (const std::vector<int>& cells : {std::vector{9, 5, 1, 2, 3}, std::vector{3, 2, 1, 5, 9}}) {
+        bound_default();
+        auto& sea = on_string(bnd.wse.emplace_back(), write_strings(folder, {cells}), 1);
+        bound_init();
+        const auto& level = imposed_level(sea);
+        for_each_face(sea, [&, &found = levels.emplace_back()](int j, int, int, int dummy) {
+            found[dummy] = level(j);
+        });
+    }
+    const float apart = levels[0].begin()->second - levels[1].begin()->second;
+    for (const auto& [dummy, level] : levels[0]) EXPECT_NEAR(level, levels[1][dummy] + apart, 1e-6f);
 }
 
 TEST(BoundaryForces, EveryForceCounts) {

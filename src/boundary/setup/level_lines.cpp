@@ -85,20 +85,42 @@ bool has_no_coast(const bnd_level_line& line, const std::vector<const bnd_level*
     return goes_on(start) && goes_on(end);
 }
 
+struct face_in_line {
+    bnd_level* string;
+    int j;
+
+    int cell() const { return string->cells(j); }
+    grid_vector middle() const { return middle_of_face(*string, j); }
+};
+
+std::vector<face_in_line> faces_along(const string_row& row) {
+    std::vector<face_in_line> faces;
+    for (const auto& [string, backwards] : row)
+        for (int n = 1; n <= string->ncells; ++n)
+            faces.push_back({string, backwards ? string->ncells + 1 - n : n});
+    // A string has the faces of a corner cell in the order of their sides: here the nearest to the last one
+    // goes on.
+    for (std::size_t n = 1; n < faces.size(); ++n) {
+        const grid_vector last = faces[n - 1].middle();
+        for (std::size_t m = n + 1; m < faces.size() && faces[m].cell() == faces[n].cell(); ++m)
+            if (distance(faces[m].middle(), last) < distance(faces[n].middle(), last))
+                std::swap(faces[n], faces[m]);
+    }
+    return faces;
+}
+
 bnd_level_line make_line(const string_row& row) {
+    const std::vector<face_in_line> faces = faces_along(row);
     bnd_level_line line;
-    for (const string_in_line& part : row) line.ncells += part.string->ncells;
+    line.ncells = int(faces.size());
     for (auto* values : {&line.cells, &line.faces}) values->alloc(line.ncells);
     line.rise.alloc(line.ncells);
-    int place = 0;
-    for (const auto& [string, backwards] : row) {
-        string->line_place.alloc(string->ncells);
-        for (int n = 1; n <= string->ncells; ++n) {
-            const int j = backwards ? string->ncells + 1 - n : n;
-            string->line_place(j) = ++place;
-            line.cells(place) = string->cells(j);
-            line.faces(place) = string->faces(j);
-        }
+    for (const string_in_line& part : row) part.string->line_place.alloc(part.string->ncells);
+    for (int place = 1; place <= line.ncells; ++place) {
+        const auto& [string, j] = faces[place - 1];
+        string->line_place(j) = place;
+        line.cells(place) = string->cells(j);
+        line.faces(place) = string->faces(j);
     }
     return line;
 }
