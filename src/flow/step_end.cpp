@@ -46,11 +46,17 @@ struct range {
 float normal_velocity(int k, int i) { return flow.flux(k, i) / (flow.hk(k, i) * grid.ds(k, i)); }
 
 // Where slope and force change from cell to cell, they don't cancel in each of them, though no water passes
-// the faces. So the velocity of a cell is kept to what its faces carry, with some room: the crest of a wave
-// or a bore is faster than the faces beside it, and cut in every short step it would lose its momentum.
+// the faces. So the velocity of a cell is kept to what its faces carry.
 
-// Keeps the velocity of a rectangular cell to 1.2 times those through its faces. Faces across the other axis
-// count as 0, so the range always holds it.
+// The crest of a wave or a bore is faster than the faces beside it. It stays in a cell for many short steps,
+// and would lose its momentum if each of them cut it. So there is some room, unless it leaves within the
+// step.
+float room_for_crests(int i, float width) {
+    const float crossed = timing.dt * std::sqrt(gravity * flow.h(i)) / width;
+    return 1.0f + 0.2f * std::max(1.0f - crossed, 0.0f);
+}
+
+// Of a rectangular cell. Faces across the other axis count as 0, so the range always holds it.
 void limit_by_faces(int i) {
     range u, v;
     for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
@@ -58,9 +64,9 @@ void limit_by_faces(int i) {
         u.add(grid.fnx(k, i) * normal);
         v.add(grid.fny(k, i) * normal);
     }
-    constexpr float room = 1.2f;
-    flow.u(i) = std::clamp(flow.u(i), room * u.low, room * u.high);
-    flow.v(i) = std::clamp(flow.v(i), room * v.low, room * v.high);
+    const float room_x = room_for_crests(i, grid.cell_dx(i)), room_y = room_for_crests(i, grid.cell_dy(i));
+    flow.u(i) = std::clamp(flow.u(i), room_x * u.low, room_x * u.high);
+    flow.v(i) = std::clamp(flow.v(i), room_y * v.low, room_y * v.high);
 }
 
 // Keeps a cell of a mesh to 1.5 times the speed that fits the velocities normal to its faces best, by least

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <functional>
+#include <utility>
 
 #include "base/messages.h"
 #include "flow/flow.h"
@@ -49,10 +50,14 @@ TEST_F(StepEnd, VelocitiesStayNearThoseOfTheFacesAndDryCellsAreStill) {
     flow.h(film) = 1.01f * flow.min_depth;
     flow.iwet(dry) = 0;
     flow.visk.fill(3.0f);
-    velface_eta();
-    EXPECT_FLOAT_EQ(flow.u(middle), 1.2f * 0.3f);
-    EXPECT_FLOAT_EQ(flow.v(middle), 1.2f * -0.4f);
-    EXPECT_FLOAT_EQ(flow.uv(middle), 1.2f * 0.5f);
+    const float crossing = 10.0f / std::sqrt(5.0f * gravity);  // of a wave through a cell, s
+    for (const auto& [dt, room] : {std::pair(0.5f * crossing, 1.1f), std::pair(360.0f, 1.0f)}) {
+        timing.dt = dt;
+        velface_eta();
+        EXPECT_FLOAT_EQ(flow.u(middle), room * 0.3f);
+        EXPECT_FLOAT_EQ(flow.v(middle), room * -0.4f);
+        EXPECT_FLOAT_EQ(flow.uv(middle), room * 0.5f);
+    }
     EXPECT_FLOAT_EQ(flow.eta(middle), 0.5f);
     EXPECT_EQ(flow.viskt(side_north, middle), 3.0f);
     for (const int i : {shallow, dry}) {
