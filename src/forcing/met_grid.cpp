@@ -63,12 +63,26 @@ void generate_points() {
         }
 }
 
+// Of the flow grid's own system, whatever their zone, or of none
+bool points_are_on_map() {
+    const proj_record &points = wind.wind_proj, &map = grid.grid_proj;
+    const bool local =
+        points.coordinate_system == system_local && points.horizontal_datum == map.horizontal_datum;
+    return (local || points.coordinate_system == map.coordinate_system) &&
+           points.horizontal_units == map.horizontal_units;
+}
+
+// On the flow grid's map
 void write_points() {
+    array2<float> x = wind.met_x, y = wind.met_y;
+    if (!points_are_on_map())
+        proj_convert_all(wind.wind_proj, grid.grid_proj, int(x.size()), x.data(), y.data(),
+                         grid.grid_latitude, "the grid of wind and pressure");
     wind.wind_grid_out_file = output_file(wind.wind_grid_out_file);
     text_output out(wind.wind_grid_out_file);
     for (int i = 1; i <= wind.met_dim1; ++i)
         for (int j = 1; j <= wind.met_dim2; ++j)
-            out.line(" " + free_form(wind.met_x(i, j)) + " " + free_form(wind.met_y(i, j)) + " " +
+            out.line(" " + free_form(x(i, j)) + " " + free_form(y(i, j)) + " " +
                      free_form(wind.anemometer_height));
     out.close();
 }
@@ -109,16 +123,17 @@ void wind_grid_init() {
         read_points();
     else
         generate_points();
-    const proj_record &points = wind.wind_proj, &map = grid.grid_proj;
-    if (points.coordinate_system != map.coordinate_system || points.horizontal_units != map.horizontal_units)
-        proj_convert_all(wind.wind_proj, grid.grid_proj, int(wind.met_x.size()), wind.met_x.data(),
-                         wind.met_y.data(), grid.grid_latitude, "the grid of wind and pressure");
     if (wind.wind_grid_out) write_points();
 }
 
+// In the coordinates of the weather grid: no map shows the whole earth, which it may cover.
 void wind_interp_coef() {
     diag_print_message("", " Calculating wind-to-flow interpolation coefficients", "");
-    interp_coef_wind2tel(wind.met_x, wind.met_y, grid.map_x(), grid.map_y(), wind.met_idx, wind.met_wgt);
+    cell_array<float> x = grid.map_x(), y = grid.map_y();
+    if (!points_are_on_map())
+        proj_convert_all(grid.grid_proj, wind.wind_proj, x.extent(), x.data(), y.data(),
+                         latitude_beside(grid.grid_latitude, wind.met_y), "the cells under gridded weather");
+    interp_coef_wind2tel(wind.met_x, wind.met_y, x, y, wind.met_idx, wind.met_wgt, full_turn(wind.wind_proj));
     save_coefficients();
 }
 

@@ -54,7 +54,11 @@ int geographic_to_utm(int zone_number, float grid_latitude, int n, float* x, flo
     }
     const double central_meridian = zone_of_grid(zone_number, grid_latitude).central_meridian;
     return for_each_point(n, x, y, [&](double& px, double& py) {
+        const double latitude = py;
         ll2utm(px, py, central_meridian, wgs_84, px, py);
+        // Beyond the equator northings count on as in the grid's own hemisphere.
+        if (grid_latitude > 0 && latitude < 0) py -= utm_southern_northing;
+        if (grid_latitude < 0 && latitude >= 0) py += utm_southern_northing;
         return true;
     });
 }
@@ -108,7 +112,7 @@ void scale(double factor, int n, float* x, float* y) {
 int proj_convert_nad83(const proj_record& from, const proj_record& to, int n, float* x, float* y,
                        float grid_latitude) {
     const int a = from.coordinate_system, b = to.coordinate_system;
-    if (a == system_local) return 0;
+    if (a == system_local && b != system_geographic) return 0;
     if (a > system_state_plane) return n;
     if (a == system_geographic && b == system_utm)
         return geographic_to_utm(to.coordinate_zone, grid_latitude, n, x, y);
@@ -304,6 +308,17 @@ void proj_convert_all(const proj_record& from, const proj_record& to, int n, flo
         diag_print_error("Could not convert the coordinates of " + points, "  From:   " + description(from),
                          "  To:     " + description(to),
                          "  Points: " + std::to_string(left) + " of " + std::to_string(n));
+}
+
+float latitude_beside(float grid_latitude, std::span<const float> latitudes) {
+    const bool all_south = std::ranges::all_of(latitudes, [](float latitude) { return latitude <= 0.0f; });
+    return grid_latitude == 0.0f && all_south ? -1.0f : grid_latitude;
+}
+
+double full_turn(const proj_record& proj) {
+    const bool has_longitudes =
+        proj.horizontal_datum != datum_local && proj.coordinate_system == system_geographic;
+    return has_longitudes ? 360.0 / in_metres_or_degrees(proj) : 0.0;
 }
 
 int spzone_code(const std::string& zone_name) {

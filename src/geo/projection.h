@@ -4,6 +4,8 @@
 // and the conversion of points from one record's coordinates to another's.
 
 #include <array>
+#include <cmath>
+#include <span>
 #include <string>
 
 namespace kor {
@@ -82,6 +84,18 @@ int proj_convert(const proj_record& from, const proj_record& to, int n, float* x
 // For points that a run needs: one that cannot be converted stops it. `points` names them in the message.
 void proj_convert_all(const proj_record& from, const proj_record& to, int n, float* x, float* y,
                       float grid_latitude, const std::string& points);
+
+// The flow grid's latitude for the conversions. A grid without one (0) lies in the north, but in the south
+// where what drives it is known for southern latitudes alone.
+float latitude_beside(float grid_latitude, std::span<const float> latitudes);
+
+// By how much x grows once round the earth, in the record's unit; 0 where it is no longitude.
+double full_turn(const proj_record& proj);
+
+// Longitudes count by whole turns: the same one, within half a turn of another place. A turn of 0 leaves x.
+inline double nearest_turn(double x, double place, double turn) {
+    return turn > 0 ? x + turn * std::round((place - x) / turn) : x;
+}
 
 // The code of a state plane zone by its name as grid files write it ("ALABAMA_EAST_ZONE"); 0 when no zone has
 // that name. No run calls it.

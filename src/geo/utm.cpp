@@ -12,8 +12,7 @@ namespace kor {
 namespace {
 
 constexpr double utm_scale = 0.9996;
-constexpr double utm_false_easting = 500000;        // m
-constexpr double utm_southern_northing = 10000000;  // m, false northing south of the equator
+constexpr double utm_false_easting = 500000;  // m
 constexpr double ups_scale = 0.994;
 constexpr double ups_false_origin = 2000000;  // m, easting and northing
 

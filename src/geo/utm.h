@@ -11,6 +11,8 @@ struct utm_zone_data {
     double central_meridian;  // rad; the widened zones near Norway and Svalbard have their own
 };
 
+constexpr double utm_southern_northing = 10000000;  // m, false northing south of the equator
+
 enum ellipsoid_code { clarke_1866 = 1, grs_80 = 2, wgs_84 = 3 };
 
 constexpr bool is_utm_zone(int number) { return number >= 1 && number <= 61; }

@@ -87,7 +87,7 @@ struct wind_state {
     std::string wind_xy_file;
     bool wind_grid_out = false;  // the points are written to a file
     std::string wind_grid_out_file = "wind_grid.xyz";
-    array2<float> met_x, met_y;  // (row, column): the points in the projection of the flow grid
+    array2<float> met_x, met_y;  // (row, column): the points in the coordinates of wind_proj
     array2<int> met_idx;         // (1..2, i): row and column of the first of the four points around cell i
     array3<float> met_wgt;       // (a, b, i): weight of the point a - 1 rows and b - 1 columns further
     std::string wind_coef_file;  // gets a copy of these two tables

@@ -362,7 +362,7 @@ TEST(NestedBoundary, AParentWithLandInAnotherProjection) {
 
 TEST(NestedBoundary, AnOceanMeshInDegreesAndItsStart) {
     const temp_folder folder;
-    const adcirc_mesh mesh = lattice_mesh(39, 39, -98.0, 8.0, 1.0);
+    const adcirc_mesh mesh = lattice_mesh(39, 60, -98.0, -12.5, 1.0);  // across the equator
     bnd_parent_rec parent;
     parent.grid_file = folder.file("ocean.14");
     adcirc_write_grid(parent.grid_file, "ocean", mesh);

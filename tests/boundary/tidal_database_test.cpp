@@ -129,6 +129,7 @@ TEST_F(TidalDatabase, MeshDatabasesGiveLevelsAndCurrents) {
         auto with_currents = boundary<bnd_tdb_wsevel_rec>(name, coast);
         bound_tidal_db_init(with_currents);
         auto levels = boundary<bnd_tdb_wse_rec>(name, coast);
+        for (float& longitude : levels.cell_x) longitude += 360.0f;
         levels.cons_req = {"K1"};  // these databases give all that they have
         bound_tidal_db_init(levels);
 

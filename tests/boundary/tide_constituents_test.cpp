@@ -77,6 +77,13 @@ TEST(TideConstituents, YearsOutsideTheTableHaveNoFactors) {
     timing = {};
 }
 
+TEST(TideConstituents, AYearBeginsWhereTheLastOneEnds) {
+    for (int year = 1850; year < 1900; ++year) {
+        const float end = tidal_factors(year, 12, 31, 24.0, 0.0, {"M2"})[0].eq_arg;
+        EXPECT_NEAR(std::remainder(tide_const_table(year + 1)[0].eq_arg - end, 360.0f), 0.0f, 0.05f) << year;
+    }
+}
+
 TEST(TideConstituents, FactorsOfADate) {
     // At the start of a year a run of no length meets the table, but for names and unknown factors.
     const auto found = tidal_factors(2000, 1, 1, 0.0, 0.0, {"LAMBDA2", "M1", "2MK3"});

@@ -111,7 +111,49 @@ TEST(GriddedWeather, OceanweatherIsProjectedAndHasTwoClocks) {
     float x = 0, y = 0, z = 0;
     EXPECT_EQ(points.line_count(), 12);
     read_free(points.line(2), x, y, z);
-    EXPECT_EQ(std::tie(x, y, z), std::tuple(wind.met_x(1, 2), wind.met_y(1, 2), 10.0f));
+    EXPECT_NEAR(x, 491126, 2);  // 75.1 W, 37.2 N on the map
+    EXPECT_NEAR(y, 4117064, 2);
+    EXPECT_EQ(z, 10.0f);
+}
+
+// Files of forecast centres begin at Greenwich, at the date line or anywhere.
+TEST(GriddedWeather, AModelFindsItsPlaceInAFileOfTheWholeEarth) {
+    const auto weather = [](double lon, double lat, double) {
+        return weather_at_point{10 * std::sin(lon * M_PI / 180), 0.2 * lat, 1e5};
+    };
+    const struct {
+        int system, zone;
+        double lon, lat, x0, y0;
+    } places[] = {{system_utm, 60, 175, -41, 331792, 5459316},
+                  {system_utm, 30, -0.25, 51, 692951, 5653425},
+                  {system_utm, 60, 179.75, -17.5, 792024, 8063023},
+                  {system_state_plane, 405, -118, 33.5, 2000000, 500000}};
+    for (const auto& place : places)
+        for (const double west : {0, -180, 100}) {
+            make_cartesian_grid(4, 4, {.x0 = place.x0, .y0 = place.y0});
+            grid.grid_proj = {.horizontal_datum = datum_nad83,
+                              .coordinate_system = place.system,
+                              .coordinate_zone = place.zone};
+            grid.grid_latitude = float(place.lat);
+            weather_case c;
+            const weather_files earth = {.rows = 37,
+                                         .columns = 72,
+                                         .west = west,
+                                         .north = 90,
+                                         .dx = 5,
+                                         .dy = 5,
+                                         .hours = {0},
+                                         .weather = weather};
+            c.folder.write("earth.txt", earth.single());
+            c.start(
+                "WIND_PRESSURE_BEGIN\nHORIZ_PROJ_BEGIN\nDATUM NAD83\nSYSTEM GEOGRAPHIC\nHORIZ_PROJ_END\n"
+                "WIND_PRESSURE_END\nWIND_AND_PRESSURE_FILE earth.txt\n" +
+                earth.grid_card());
+            c.go_to(0.0f);
+            const auto [u, v, p] = weather(place.lon, place.lat, 0);
+            EXPECT_NEAR(wind.windx(1), u, 0.02) << place.lon << " from " << west;
+            EXPECT_NEAR(wind.windy(1), v, 0.02) << place.lat << " from " << west;
+        }
 }
 
 TEST(GriddedWeather, AnOceanweatherGridThatChangesIsNamedOnceForEachFile) {

@@ -112,6 +112,9 @@ TEST(Projection, Nad83PointsThereAndBack) {
         {record(datum_nad83, system_utm, metres, 19), -33, {-70.2f, -33}, {387897.64f, 6348073.6f}},
         // A grid just south of the equator takes the southern northing.
         {record(datum_nad83, system_utm, metres, 25), -3, {-33, -3}, {500000, 9668407}},
+        // Beyond the equator northings count on.
+        {record(datum_nad83, system_utm, metres, 25), -3, {-33, 1}, {500000, 10110530}},
+        {record(datum_nad83, system_utm, metres, 25), 3, {-33, -1}, {500000, -110530}},
         // The widened zones keep their central meridians.
         {record(datum_nad83, system_utm, metres, 31), 58, {3.5f, 58}, {529554.44f, 6428819.52f}},
         {record(datum_nad83, system_utm, metres, 32), 57, {8.2f, 56.7f}, {451011.95f, 6284277.98f}},

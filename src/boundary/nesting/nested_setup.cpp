@@ -101,8 +101,6 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
                            "   Assuming Geographic, NAD83, Degrees");
         proj = geographic_nad83(proj.coordinate_zone);
     }
-    proj_convert_all(proj, grid.grid_proj, parent.npar, parent.par_x.data(), parent.par_y.data(),
-                     grid.grid_latitude, "the nodes of a parent grid");
     find_adcirc_solution("water level", "water level", parent.wse_sol_file,
                          "Datasets/Water Surface Elevation (63)", parent.wse_sol_path);
     if (parent.need_vel)
@@ -110,20 +108,20 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
                              "Datasets/Depth-averaged Velocity (64)", parent.vel_sol_path);
 }
 
-// The cells of a flow model parent keep their own frame, so the boundary cells go into its projection. The
-// nodes of a mesh have come into that of the grid.
+// In the parent's own coordinates: no map shows the whole earth, which a mesh may cover.
 void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
     constexpr float taper = 1.0e6f;  // m
+    const bool on_mesh = parent.parent_kind == adcirc_parent;
+    const float latitude = on_mesh ? latitude_beside(grid.grid_latitude, parent.par_y) : grid.grid_latitude;
     array1<float> x = boundary.cell_x, y = boundary.cell_y;
-    if (parent.parent_kind == adcirc_parent) {
-        boundary.npts = 3;
+    proj_convert_all(grid.grid_proj, parent.par_proj, boundary.ncells, x.data(), y.data(), latitude,
+                     "the cells of a nested boundary");
+    boundary.npts = on_mesh ? 3 : 4;
+    if (on_mesh) {
         interp_coef_tri2pts(parent.par_x, parent.par_y, parent.elem, x, y, taper, boundary.interp_idx,
-                            boundary.interp_coef);
+                            boundary.interp_coef, full_turn(parent.par_proj));
         return;
     }
-    boundary.npts = 4;
-    proj_convert_all(grid.grid_proj, parent.par_proj, boundary.ncells, x.data(), y.data(), grid.grid_latitude,
-                     "the cells of a nested boundary");
     const rectangular_cells cells = {parent.npar,  parent.origin_x, parent.origin_y, parent.par_angle,
                                      parent.par_x, parent.par_y,    parent.dx,       parent.dy,
                                      parent.nbr,   parent.nbr_side, parent.nface};

@@ -32,7 +32,7 @@ tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
 
     const std::string& name = boundary.db_name;
     if (name.starts_with("EC2001") || name.starts_with("ENPAC2003"))
-        return tdb_adcirc_load(name, boundary.db_path, x, y, currents);
+        return tdb_adcirc_load(name, boundary.db_path, x, y, full_turn(proj), currents);
     if (name.starts_with("LEPROVOST") || name.starts_with("FES"))
         return tdb_lonlat_load(name, boundary.db_path, x, y, boundary.cons_req);
     if (!name.starts_with("TPXO")) diag_print_error("Invalid Tidal Database Name", "  Name: " + name);

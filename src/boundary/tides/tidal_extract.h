@@ -50,9 +50,9 @@ class harmonic_sum {
 // Each reads the constituents at points in the coordinates of the database, whose files lie below `path`.
 // Points on its land or outside it have no tide.
 
-// Databases on a triangle mesh; they hold currents, too.
+// Databases on a triangle mesh; they hold currents, too. `turn` is the full turn of its longitudes.
 tidal_extract tdb_adcirc_load(const std::string& name, const std::string& path, const array1<float>& x,
-                              const array1<float>& y, bool currents);
+                              const array1<float>& y, double turn, bool currents);
 // Databases on grids of longitude and latitude, one file for each constituent: those asked for, or all that
 // the database is known to have.
 tidal_extract tdb_lonlat_load(const std::string& name, const std::string& path, const array1<float>& x,

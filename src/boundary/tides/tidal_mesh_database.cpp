@@ -7,6 +7,7 @@
 #include "base/text_stream.h"
 #include "boundary/tides/adcirc_mesh.h"
 #include "boundary/tides/tidal_extract.h"
+#include "geo/projection.h"
 #include "numerics/interpolation/interpolation.h"
 
 namespace kor {
@@ -131,10 +132,12 @@ std::string mesh_size(const adcirc_mesh& mesh) {
 }  // namespace
 
 tidal_extract tdb_adcirc_load(const std::string& name, const std::string& path, const array1<float>& x,
-                              const array1<float>& y, bool currents) {
+                              const array1<float>& y, double turn, bool currents) {
     const std::string base = path + (name.starts_with("EC2001") ? "ec2001" : "enpac2003");
     console_line(" Reading Tidal Database Grid ...");
-    const adcirc_mesh mesh = adcirc_read_grid(base + ".grd");
+    adcirc_mesh mesh = adcirc_read_grid(base + ".grd");
+    const double place = x.empty() ? 0 : x(1);
+    for (float& node_x : mesh.x) node_x = float(nearest_turn(node_x, place, turn));
     console_line(mesh_size(mesh));
     console_line(" Extracting Subgrid ...");
     const adcirc_submesh part = mesh_around(mesh, x, y);
@@ -144,7 +147,7 @@ tidal_extract tdb_adcirc_load(const std::string& name, const std::string& path, 
     console_line(" Calculating Interpolation Coefficients ...");
     array2<int> idx;
     array2<float> weight;
-    interp_coef_tri2pts(part.x, part.y, part.elem, x, y, 1.0e20f, idx, weight);
+    interp_coef_tri2pts(part.x, part.y, part.elem, x, y, 1.0e20f, idx, weight, turn);
     console_line(" Interpolating Tidal Constituents ...");
     for (harmonic_field* field : {&found.wse, &found.u, &found.v}) {
         const harmonic_field nodes = std::move(*field);

@@ -86,7 +86,8 @@ struct orbit_args {
 };
 
 orbit_args tidal_orbit_args(int year, int day_of_year, double hour) {
-    const double years = year - 1900, days = day_of_year - 1 + (year - 1901) / 4;
+    const int leap_days = (year > 1900 ? year - 1901 : year - 1900) / 4;  // from new year 1900 to this one
+    const double years = year - 1900, days = day_of_year - 1 + leap_days;
     const auto longitude = [&](double start, double per_hour, double per_year, double per_day) {
         return angle_360(start + per_hour * hour + per_year * years + per_day * days);
     };

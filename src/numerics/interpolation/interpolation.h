@@ -116,8 +116,10 @@ struct cell_list {
 // For each point p the cell (i, j) of the curvilinear grid with nodes xg, yg that holds it, in idx(1..2, p),
 // and the weight of node (i + a - 1, j + b - 1) in w(a, b, p). A point in no cell takes the nearest node;
 // one warning gives their number. Both tables are made afresh.
+// `turn` is the full turn of longitudes, 0 on a plane. Where j goes once round the earth, the first nodes
+// follow the last ones.
 void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
-                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w);
+                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w, double turn = 0);
 // The same for listed cells; a cell outside keeps idx 0. No run calls it.
 void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, const cell_list& targets,
                           array2<int>& idx, array3<float>& w);
@@ -153,12 +155,12 @@ struct rectangular_cells {
 // For each point p, idx(0, p) is the number n of sources, idx(1..n, p) are the cells (or nodes) and w(1..n,
 // p) their weights. n = 0: the point lies outside; the nearest source stands in idx(1, p), with a weight that
 // falls to 0 over the distance taper. Both tables are made afresh: four sources wide for cells, three for a
-// mesh.
+// mesh, whose x may be a longitude with a full turn.
 void interp_coef_grid2pts(const rectangular_cells& source, const array1<float>& xp, const array1<float>& yp,
                           float taper, array2<int>& idx, array2<float>& w);
 void interp_coef_tri2pts(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem,
                          const array1<float>& xp, const array1<float>& yp, float taper, array2<int>& idx,
-                         array2<float>& w);
+                         array2<float>& w, double turn = 0);
 
 // The same for listed cells. No run calls these.
 void interp_coef_grid2cells(const rectangular_cells& source, const cell_list& targets, float taper,

@@ -1,5 +1,6 @@
 // Sources and weights for single points: from the cells of another grid, or from the nodes of a triangle
 // mesh.
+#include "geo/projection.h"
 #include "numerics/interpolation/geometry.h"
 #include "numerics/interpolation/source_search.h"
 
@@ -39,20 +40,27 @@ void grid_to_points(const rectangular_cells& source, int npts, float taper, arra
 }
 
 void mesh_to_points(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem, int npts,
-                    float taper, int width, array2<int>& idx, array2<float>& w, const auto& point) {
+                    float taper, int width, array2<int>& idx, array2<float>& w, const auto& point,
+                    double turn = 0) {
     idx.alloc_range(0, width, 1, npts);
     w.alloc(width, npts);
-    const auto corner = [&](int k, int e) { return plane_point{xn(elem(k, e)), yn(elem(k, e))}; };
+    const double place = npts > 0 ? point(1).x : 0;
+    array1<float> x = xn;
+    for (float& value : x) value = float(nearest_turn(value, place, turn));
+    // An element on the far side of the earth stays in one piece.
+    const auto corner = [&](int k, int e) {
+        return plane_point{nearest_turn(x(elem(k, e)), x(elem(1, e)), turn), yn(elem(k, e))};
+    };
     std::vector<plane_box> boxes(elem.extent(2));
     for (int e = 1; e <= elem.extent(2); ++e) {
         for (int k = 1; k <= 3; ++k) boxes[e - 1].include(corner(k, e).x, corner(k, e).y);
         boxes[e - 1] = boxes[e - 1].widened(0.001);
     }
     const box_tree elements(std::move(boxes));
-    const point_search nodes(xn, yn, 1, xn.extent());
+    const point_search nodes(x, yn, 1, x.extent());
 
     for (int n = 1; n <= npts; ++n) {
-        const plane_point p = point(n);
+        const plane_point p = {nearest_turn(point(n).x, place, turn), point(n).y};
         const int e = elements.first(p.x, p.y, [&](int e) {
             return geom_point_in_triangle(p, corner(1, e), corner(2, e), corner(3, e));
         });
@@ -91,8 +99,8 @@ void interp_coef_grid2cells(const rectangular_cells& source, const cell_list& ta
 
 void interp_coef_tri2pts(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem,
                          const array1<float>& xp, const array1<float>& yp, float taper, array2<int>& idx,
-                         array2<float>& w) {
-    mesh_to_points(xn, yn, elem, xp.extent(), taper, 3, idx, w, points(xp, yp));
+                         array2<float>& w, double turn) {
+    mesh_to_points(xn, yn, elem, xp.extent(), taper, 3, idx, w, points(xp, yp), turn);
 }
 void interp_coef_tri2cells(const array1<float>& xn, const array1<float>& yn, const array2<int>& elem,
                            const cell_list& targets, float taper, array2<int>& idx, array2<float>& w) {

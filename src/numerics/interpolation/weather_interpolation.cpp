@@ -5,19 +5,30 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "geo/projection.h"
 #include "numerics/interpolation/geometry.h"
 #include "numerics/interpolation/source_search.h"
 
 namespace kor {
 namespace {
 
-// The cells between the nodes, numbered with the column i outermost.
+// Whether the first nodes follow the last ones at the distance of neighbours.
+bool goes_round(const array2<float>& xg, double turn) {
+    const int last = xg.extent(2);
+    if (turn == 0 || xg.empty() || last < 3) return false;
+    const auto distance = [&](int a, int b) { return std::abs(std::remainder(xg(1, b) - xg(1, a), turn)); };
+    return distance(last, 1) < 1.5 * distance(1, 2);
+}
+
+// The cells between the nodes, numbered with the column i outermost. Longitudes are those near a place.
 class curvilinear_search {
   public:
-    curvilinear_search(const array2<float>& xg, const array2<float>& yg)
+    curvilinear_search(const array2<float>& xg, const array2<float>& yg, double turn = 0, double place = 0)
         : xg_(xg),
           yg_(yg),
-          nj_(std::max(yg.extent(2) - 1, 0)),
+          turn_(turn),
+          place_(place),
+          nj_(std::max(yg.extent(2) - !goes_round(xg, turn), 0)),
           area_(std::size_t(std::max(xg.extent(1) - 1, 0)) * std::size_t(nj_)) {
         std::vector<plane_box> boxes(area_.size());
         for (int number = 1; number <= int(boxes.size()); ++number) {
@@ -45,7 +56,7 @@ class curvilinear_search {
     // The cell whose first node is nearest.
     int nearest(plane_point p) const {
         return tree_.nearest(p.x, p.y, [&](int number) {
-            const plane_point d = p - node(column(number), row(number));
+            const plane_point d = p - corners_of(number)[0];
             return dot(d, d);
         });
     }
@@ -54,10 +65,13 @@ class curvilinear_search {
     static constexpr double slack = 0.001;  // of the area by which a point may miss a cell
     using corners = std::array<plane_point, 4>;
 
-    plane_point node(int i, int j) const { return {xg_(i, j), yg_(i, j)}; }
     corners corners_of(int number) const {
-        const int i = column(number), j = row(number);
-        return {node(i, j), node(i + 1, j), node(i + 1, j + 1), node(i, j + 1)};
+        const int i = column(number), j = row(number), next = j < xg_.extent(2) ? j + 1 : 1;
+        const double x = nearest_turn(xg_(i, j), place_, turn_);
+        const auto node = [&](int i, int j) {
+            return plane_point{nearest_turn(xg_(i, j), x, turn_), yg_(i, j)};
+        };
+        return {node(i, j), node(i + 1, j), node(i + 1, next), node(i, next)};
     }
     // The triangles that p forms with the edges.
     static std::array<double, 4> areas_seen_from(plane_point p, const corners& q) {
@@ -73,6 +87,7 @@ class curvilinear_search {
     }
 
     const array2<float>&xg_, &yg_;
+    double turn_, place_;
     int nj_;
     std::vector<double> area_;
     box_tree tree_;
@@ -92,11 +107,12 @@ void curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values
         float sum[Components] = {}, total = 0.0f;
         for (int m = 0; m < 4 && i != 0 && j != 0; ++m) {
             const int a = m % 2, b = m / 2;
-            if (!std::all_of(f.begin(), f.end(), [&](auto* field) { return counts((*field)(i + a, j + b)); }))
+            const int in = i + a, jn = j + b <= f[0]->extent(2) ? j + b : 1;
+            if (!std::all_of(f.begin(), f.end(), [&](auto* field) { return counts((*field)(in, jn)); }))
                 continue;
             const float weight = w(a + 1, b + 1, p);
             total += weight;
-            for (std::size_t d = 0; d < Components; ++d) sum[d] += weight * (*f[d])(i + a, j + b);
+            for (std::size_t d = 0; d < Components; ++d) sum[d] += weight * (*f[d])(in, jn);
         }
         for (std::size_t d = 0; d < Components; ++d)
             (*out[d])(p) = total > 1e-6f ? sum[d] / total : valid.fill;
@@ -132,12 +148,11 @@ class search_window {
     int ni_, nj_, imin_ = 1, imax_, jmin_ = 1, jmax_;
 };
 
-// point(p) is target p in map coordinates. not_found(p) reports a target in no cell and tells whether the
-// nearest node stands in.
+// point(p) is target p in the coordinates of the nodes. not_found(p) reports a target in no cell and tells
+// whether the nearest node stands in.
 template <class Point, class NotFound>
-void wind_to_points(const array2<float>& xg, const array2<float>& yg, int npts, Point point,
-                    NotFound not_found, array2<int>& idx, array3<float>& w) {
-    const curvilinear_search cells(xg, yg);
+void wind_to_points(const curvilinear_search& cells, int npts, Point point, NotFound not_found,
+                    array2<int>& idx, array3<float>& w) {
     idx.alloc(2, npts);
     w.alloc(2, 2, npts);
     for (int p = 1; p <= npts; ++p) {
@@ -154,22 +169,24 @@ void wind_to_points(const array2<float>& xg, const array2<float>& yg, int npts, 
 }  // namespace
 
 void interp_coef_wind2tel(const array2<float>& xg, const array2<float>& yg, const cell_array<float>& xp,
-                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w) {
+                          const cell_array<float>& yp, array2<int>& idx, array3<float>& w, double turn) {
     int outside = 0, first = 0;
     const auto count = [&](int p) {
         if (outside++ == 0) first = p;
         return true;
     };
+    const double place = xp.empty() ? 0 : xp(1);
     wind_to_points(
-        xg, yg, xp.extent(),
+        curvilinear_search(xg, yg, turn, place), xp.extent(),
         [&](int p) {
-            return plane_point{xp(p), yp(p)};
+            return plane_point{nearest_turn(xp(p), place, turn), yp(p)};
         },
         count, idx, w);
     if (outside > 0)
         diag_print_warning(
             "No wind grid cell found for " + free_form(outside) + " of " + free_form(xp.extent()) + " cells",
-            "  The first lies at x= " + free_form(xp(first)) + "m, y= " + free_form(yp(first)) + "m",
+            "  In its coordinates the first lies at x= " + free_form(xp(first)) +
+                ", y= " + free_form(yp(first)),
             "  Using nearest neighbor");
 }
 
@@ -188,7 +205,7 @@ void interp_coef_wind2loc(const array2<float>& xg, const array2<float>& yg, cons
                            " " + free_form(float(on_map(p).x)) + " " + free_form(float(on_map(p).y)));
         return false;
     };
-    wind_to_points(xg, yg, targets.list.extent(), on_map, report, idx, w);
+    wind_to_points(curvilinear_search(xg, yg), targets.list.extent(), on_map, report, idx, w);
 }
 
 void interp_scal_curv2tel(const array2<int>& idx, const array3<float>& w, const valid_values& valid,
