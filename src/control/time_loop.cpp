@@ -25,6 +25,7 @@ namespace {
 // Each routine decides itself whether one of its times has come.
 void write_outputs() {
     if (is_covered_by(timing.time_sec_dp / 3600.0, hotstart.last_output_time)) return;
+    if (steer.have_wave_sim) wave_limit_heights();
     struct_velface();
     output_write();
     if (statistics.flow.on) flow_stat();

@@ -20,6 +20,7 @@ void steer_alloc();
 void steer_first_wave_run();  // the waves of the start time
 void wave_eval();             // wave forcing at the current time
 void wave_wetdry();           // waves only where there is water; after every change of the wet cells
+void wave_limit_heights();    // by the present depth; after a step, for its results
 
 // A field of the wave grid on all cells of the flow grid, whose arrays must exist; -999 where no wave cell
 // reaches, and everywhere in a run without a wave grid. Vectors keep their components along the wave grid's

@@ -16,11 +16,13 @@ namespace {
 
 constexpr float highest_wave = 0.88f;  // over the depth
 
+void limit_height(int i) { wave_forcing.Whgt(i) = std::min(wave_forcing.Whgt(i), highest_wave * flow.h(i)); }
+
 void fit_to_depth(int i) {
     constexpr float two_pi = 2.0f * std::numbers::pi_v<float>;
     wave_forcing_state& w = wave_forcing;
     const float h = flow.h(i), period = w.Wper(i), highest = highest_wave * h;
-    w.Whgt(i) = std::min(w.Whgt(i), highest);
+    limit_height(i);
     w.rol_energy(i) = std::min(w.rol_energy(i), flow.water_density * energy_per_height2 * highest * highest);
     if (flow.iwet(i) == 0) w.Whgt(i) = w.rol_energy(i) = w.wavestrx(i) = w.wavestry(i) = 0.0f;
     w.Wlen(i) = two_pi / wave_dispersion_current(w.Wang(i), h, flow.u(i), flow.v(i), two_pi / period).k;
@@ -52,6 +54,12 @@ void wave_wetdry() {
         if (flow.wave_mass_flux) set_flux_velocity(i, with_roller);
         if (flow.iwet(i) == 1) wave_forcing.wave_wet_hist(i) = 1.0f;
     }
+}
+
+// Each step begins with the waves of its own time anew, so that this changes none.
+void wave_limit_heights() {
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) limit_height(i);
 }
 
 }  // namespace kor

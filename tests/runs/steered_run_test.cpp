@@ -405,6 +405,24 @@ TEST(SteeredRuns, AFlatThatFallsDryShieldsTheWaterBehindIt) {
     EXPECT_NEAR(levels.at(6 * 90), -0.8, 0.02);
 }
 
+TEST(SteeredRuns, WrittenWavesAreNoHigherThanTheWrittenDepthAllows) {
+    const auto depth = [](double y) { return y < 40.0 ? 3.0 : 0.8; };
+    const beach flat{
+        .across = 12,
+        .along = 3,
+        .depth = depth,
+        .heights = {1.0},
+        .sea =
+            "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 60 0.5 0\nHARMONIC_END"};
+    flat.run("WAVE_SIM_FILE waves.sim\nSTEERING_INTERVAL 6\n" + schedule(3, 600, 0.25, 0.5));
+    for (const int back : {0, 1, 2, 3, 4, 5}) {
+        const values level = flat.profile("Water_Elevation", 1, 0, back),
+                     height = flat.profile("Wave_Height", 1, 0, back);
+        for (int j = 0; j < flat.across; ++j)
+            EXPECT_LE(height[j], 0.88 * (depth(cell_size * (j + 0.5)) + level[j]) + 1e-4) << back << " " << j;
+    }
+}
+
 // In steps of 10 minutes, in which the tide moves by up to 0.14 m
 TEST(SteeredRuns, TheSeaHasTheTideOfTheWavesTimeAndABasinItsOwnLevel) {
     const beach polder{
