@@ -32,6 +32,7 @@ inline float own_share(float anbsum) { return std::max(1.0f - anbsum, 1e-6f); }
 void settle_water_bodies();
 void find_overfalls();  // part of it, between the two
 bool any_overfalls();
+bool lies_on_steep_slope(int i);  // and water comes down it to cell i
 // The three-level scheme carries on a part of the last step's flow, also through a face that has closed since
 // and out of a cell that is empty. That flow is taken out of the oldest level, h2 and p2, on both sides.
 void forget_closed_faces();

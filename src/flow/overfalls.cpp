@@ -47,8 +47,9 @@ float slope_before(int i) {
     return steepest;
 }
 
+constexpr float steep = 0.02f;  // slopes on which sheets of water are faster than their waves
+
 int kind_of_face(int k, int i) {
-    constexpr float steep = 0.02f;  // where sheets of water are faster than their waves
     const int n = grid.cell2cell(k, i);
     if (n > grid.ncells || flow.iwet(n) == 0 || flow.p(n) * gravinv >= grid.zb(i)) return no_overfall;
     if (struct_parts_water(k, i)) return no_overfall;  // its own law holds there
@@ -94,6 +95,8 @@ void find_overfalls() {
             overfall_at(k, i) = overfall_at(f.b, f.n) = kind;
         }
 }
+
+bool lies_on_steep_slope(int i) { return slope_before(i) > steep; }
 
 bool any_overfalls() { return !overfalls.empty(); }
 

@@ -70,6 +70,7 @@ bool lies_in_shallow_strip(int i) {
     if (wet == 0) return !struct_joins(i);
     if (wet == grid.ncface(i) || struct_leads_on(i)) return false;
     if (wet == 1) return true;
+    if (lies_on_steep_slope(i)) return false;  // a thin sheet carries much there
 
     // A dry strip has no water of its own with which it could ever grow deep enough.
     const float h = std::max(flow.h(i), flow.flood_depth(i));

@@ -30,6 +30,14 @@ void brake_by_manning(double n) {
     fric.wall_friction = false;
 }
 
+// Out of the model through one of its boundaries, m3/s
+double outflow(int boundary) {
+    const bnd_cellstring_rec& string = bnd.cellstrings[boundary];
+    double sum = 0.0;
+    for (int j = 1; j <= string.ncells; ++j) sum += flow.flux(string.faces(j), string.cells(j));
+    return sum;
+}
+
 class Overfall : public every_grid_test {};
 INSTANTIATE_TEST_SUITE_P(EveryGrid, Overfall, every_grid_kind(), grid_kind_name);
 
@@ -41,10 +49,7 @@ double flow_over_levee(float dt, double width) {
     run.add_boundary(edge::north, given_level(-2.0));
     run.start([](double, double) { return 0.0; });
     while (timing.time_hrs < 1.5f) run.step();
-    double discharge = 0.0;
-    const bnd_cellstring_rec& north = bnd.cellstrings[1];
-    for (int j = 1; j <= north.ncells; ++j) discharge += flow.flux(north.faces(j), north.cells(j));
-    return discharge / width;
+    return outflow(1) / width;
 }
 
 TEST_P(Overfall, ALeveePassesWhatABroadCrestDoes) {
@@ -93,10 +98,7 @@ TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
                 run.add_boundary(edge::north, given_discharge(discharge));
                 run.start([start](double, double) { return start; });
                 while (timing.time_hrs < 4.0f) run.step();
-                const bnd_cellstring_rec& sea = bnd.cellstrings[1];
-                double outflow = 0.0;
-                for (int j = 1; j <= sea.ncells; ++j) outflow += flow.flux(sea.faces(j), sea.cells(j));
-                EXPECT_NEAR(outflow, discharge, 0.02 * discharge) << rows << " " << start;
+                EXPECT_NEAR(outflow(1), discharge, 0.02 * discharge) << rows << " " << start;
             }
 }
 
@@ -179,6 +181,26 @@ TEST(SteepSlope, CarriesItsNormalDepthInLongSteps) {
             EXPECT_NEAR(flow.h(3 * row - 1), normal_depth, error * normal_depth) << row;
         EXPECT_LT(steps, 300);  // of which 60 are as long as given
     }
+}
+
+// A sea 0.3 m above a dune's gap of two cells. The sheet on the lee slope is only some 6 cm thick.
+TEST(SteepSlope, CarriesOnWhatPassesANarrowGap) {
+    constexpr double cell = 10.0, width = 2 * cell, head = 0.3, critical_flow = 1.705;
+    const auto depth = [](double x, double y) {
+        if (y < 5 * cell) return 4.0;
+        if (y < 12 * cell && std::abs(x - 4 * cell) > width / 2) return -5.0;
+        return std::clamp(0.2 * (y - 6.5 * cell), 0.0, 5.0);
+    };
+    make_cartesian_grid(8, 20, {.depth = depth, .cell_size = cell, .uniform = true});
+    flow_run run(60.0f);
+    timing.duration_ramp = 0.5f;
+    brake_by_manning(0.025);
+    run.add_boundary(edge::south, given_level(head));
+    run.add_boundary(edge::north, given_level(-4.7));
+    run.start([](double, double) { return 0.0; });
+    while (timing.time_hrs < 1.0f) run.step();
+    for (int step = 0; step < 10; ++step, run.step())
+        EXPECT_NEAR(-outflow(0) / (critical_flow * std::pow(head, 1.5) * width), 1.0, 0.3) << step;
 }
 
 // Hardly any water passes between the cells beside each other, now this way, now that. The depth of their
