@@ -82,7 +82,8 @@ float fastest_discharge(int i, int k, int g) {
 
 // A face behind which the level is given. The water comes in with the velocity `through` across the face,
 // outwards, and with the current along it that it has in the cell. So only the component across the face has
-// a source and a sink.
+// a source and a sink. The pressure correction has one sink for both components: the one whose answer
+// to a slope is the mean of theirs.
 void open_face(int i, int k, int g, float through) {
     const float a = upwind_coefficient(i, k), nx = grid.fnx(k, i), ny = grid.fny(k, i);
     const float along = nx * flow.v(i) - ny * flow.u(i);
@@ -92,9 +93,9 @@ void open_face(int i, int k, int g, float through) {
     if (flow.iwet(i) == 0) return;
     flow.su(i) += a * nx * (through - ny * flow.v(i));
     flow.sv(i) += a * ny * (through - nx * flow.u(i));
-    flow.sp(i) -= a;
     flow.spu(i) -= a * nx * nx;
     flow.spv(i) -= a * ny * ny;
+    flow.sp(i) = 2.0f / (1.0f / flow.spu(i) + 1.0f / flow.spv(i));
 }
 
 // The velocity at which damped friction balances all forces in a cell.

@@ -15,6 +15,7 @@
 #include "flow/faces.h"
 #include "flow/flow_step.h"
 #include "numerics/gradients/mesh_surface.h"
+#include "solvers/solver_def.h"
 
 namespace kor {
 
@@ -43,12 +44,15 @@ float response(const flow_face& f) {
 // The correction of the levels acts across single faces, while the fluxes between cells answer to the levels
 // all around: at skewed faces more than three times as much. A coefficient for the worst of them would be
 // slow everywhere else. The two factors that take turns reduce weak and strong answers alike, as in
-// Chebyshev's iteration. Where a plane leans on few cells, as in a gap one triangle wide, the answer is up to
-// four times that of regular triangles, and the corrections would grow; the coefficient then grows with it.
+// Chebyshev's iteration. The larger one has the last turn, as a step is judged by the residual there, which
+// the other raises six times. Where a plane leans on few cells, as in a gap one triangle wide, the answer is
+// up to four times that of regular triangles, and the corrections would grow; the coefficient then grows with
+// it.
 float correction_factor(const flow_face& f) {
     constexpr float of_regular_triangles = 2.0f / 3.0f;
     const float strength = std::max(1.0f, mesh_face_response(f.k, f.i) / of_regular_triangles);
-    return strength * (timing.flow_iter % 2 == 0 ? 3.0f : 1.2f);
+    const int iterations_left = solver.outer_maxit - timing.flow_iter;
+    return strength * (iterations_left % 2 == 0 ? 3.0f : 1.2f);
 }
 
 // The correction's coefficient, and the flux that the difference of p alone makes: between cells that of

@@ -78,7 +78,7 @@ struct kept_factors : ilu_factors {
     int pattern = 0;  // its pattern; 0 when there is none
     long long last_use = 0;
 };
-std::vector<kept_factors> kept(flow_equations);
+std::vector<kept_factors> kept(flow_matrices);
 kept_factors* factors = &kept[0];  // those in use
 elimination_order order;
 

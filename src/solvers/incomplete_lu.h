@@ -26,9 +26,9 @@ void ilu0(int n);
 // new ones.
 void factorise_equation(const face_array<float>& acoef, const cell_array<float>& ap);
 
-// Forgets all factors, and from now on keeps those of so many matrices: one for each equation that takes its
-// turn within a step.
-inline constexpr int flow_equations = 3;
+// Forgets all factors, and from now on keeps those of so many matrices: one for each that takes its turn
+// within a step. The flow has those of u and v, and on a mesh two for the pressure correction.
+inline constexpr int flow_matrices = 4;
 void keep_factors(int matrices);
 
 void ilu_solve(int n, const float* y, float* x);  // x = the inverse of LU, times y; x may be y

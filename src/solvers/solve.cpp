@@ -24,7 +24,7 @@ void solver_alloc() {
     const bool incomplete_lu = index == solver_bicgstab || index == solver_gmres || index == solver_hybrid;
     if (incomplete_lu) {
         csr_pattern();
-        keep_factors(flow_equations);
+        keep_factors(flow_matrices);
         solver.ilu_lfil = index == solver_gmres ? 8 : 35;
     }
     if (index >= solver_sip) cell_schedule.build();

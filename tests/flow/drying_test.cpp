@@ -184,7 +184,7 @@ TEST_P(Drying, FlatsFloodAgainUnderEvaporation) {
 
 TEST_P(Drying, TheBalanceShowsStepsThatHaveNotConverged) {
     make_coast();
-    EXPECT_GT(run_tide(600.0f, 0.0f, 1).balance_error, 0.005);
+    EXPECT_GT(run_tide(600.0f, 0.0f, 1).balance_error, 0.002);
 }
 
 // The rows of dry cells make the matrix of the pressure correction unsymmetric.

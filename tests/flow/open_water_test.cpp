@@ -129,6 +129,29 @@ TEST_P(OpenWater, ALakeThatSpillsAboveTheSeaKeepsItsInflowInLongSteps) {
     EXPECT_NEAR(flow.eta(grid.ncells), std::pow(inflow / width / 1.705, 2.0 / 3.0), 0.08);  // a broad crest
 }
 
+// With an even limit of the iterations and an odd one
+TEST_P(OpenWater, ATidalStraitKeepsItsLongSteps) {
+    for (const int iterations : {20, 21}) {
+        const auto depth = [](double x, double y) {
+            return 6.0 + 4.0 * std::sin(x / 200) * std::sin(y / 150);
+        };
+        make_grid(15, 60, {.depth = depth, .cell_size = 50.0});
+        flow_run run(1800.0f);
+        timing.duration_ramp = 3.0f;
+        const auto tide = [](double phase) {
+            return "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 1.2 " +
+                   std::to_string(phase) + "\nHARMONIC_END";
+        };
+        run.add_boundary(edge::south, tide(0.0));
+        run.add_boundary(edge::north, tide(15.0));
+        run.start([](double, double) { return 0.0; });
+        solver.outer_maxit = solver.outer_maxit_base = iterations;
+        int steps = 0;
+        for (; timing.time_hrs < 12.0f; ++steps) run.step();
+        EXPECT_LE(steps, 26) << iterations;  // of which 24 are as long as given
+    }
+}
+
 TEST_P(OpenWater, TheVolumeBalanceClosesWhileFlatsDryAndFlood) {
     constexpr double left_by_iterations = 2e-5;  // m in a step
     for (const float weight : {0.0f, 1.0f}) {

@@ -220,5 +220,23 @@ TEST(SteepSlope, KeepsLongStepsBetweenItsBanks) {
     EXPECT_LT(steps, 1000);  // of which 360 are as long as given
 }
 
+// Half as fast as its waves
+TEST(SteepSlope, ASwiftRiverKeepsItsLongSteps) {
+    constexpr double cell = 100.0, slope = 0.002, depth = 0.8, manning = 0.03;
+    const double discharge = std::pow(depth, 5.0 / 3.0) * std::sqrt(slope) / manning;
+    const auto below_datum = [](double, double y) { return depth - slope * y; };
+    make_cartesian_grid(3, 80, {.depth = below_datum, .cell_size = cell, .uniform = true});
+    flow_run run(600.0f);
+    timing.duration_ramp = 1.0f;
+    brake_by_manning(manning);
+    run.add_boundary(edge::south, given_level(-0.5 * slope * cell));  // it acts half a cell beyond the end
+    run.add_boundary(edge::north, given_discharge(discharge * 3 * cell));
+    run.start([](double, double y) { return slope * y; });
+    int steps = 0;
+    for (; timing.time_hrs < 12.0f; ++steps) run.step();
+    for (int row = 10; row <= 80; ++row) EXPECT_NEAR(flow.h(3 * row - 1), depth, 0.01 * depth) << row;
+    EXPECT_LT(steps, 100);  // of which 72 are as long as given
+}
+
 }  // namespace
 }  // namespace kor

@@ -30,7 +30,7 @@ bool is_equilibrium_model() { return sed.sed_formulation == sed_exner; }
 // cells in a step or the capacity is damped. The lag would be sand lost or made.
 void prepare_solver() {
     solver.relax[eq_sediment] = 1.0f;
-    keep_factors(flow_equations + sed.nsed);
+    keep_factors(flow_matrices + sed.nsed);
 }
 
 // Only a saved state holds the total-load correction before the first step. A cold start's first step fills
