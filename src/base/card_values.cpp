@@ -119,25 +119,28 @@ std::string lone_word(std::string_view rest_of_line) {
     return next.empty() || next.find_first_of("!#/") == 0 ? word : "";
 }
 
+// Where 0,025 stands for 0.025, the card has taken 0.
+bool warn_of_decimal_comma(const text_stream& in, std::string_view rest_of_line) {
+    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
+    const std::size_t rest = rest_of_line.find_first_not_of(" \t,");
+    if (rest == rest_of_line.npos || !is_digit(rest_of_line[rest])) return false;
+    const std::string line = card_at_place(in);
+    for (std::size_t at = line.find(','); at != line.npos; at = line.find(',', at + 1))
+        if (at > 0 && at + 1 < line.size() && is_digit(line[at - 1]) && is_digit(line[at + 1])) {
+            diag_print_warning("A comma ends a number, and the rest is not read", "  " + line,
+                               "  Write decimals with a point");
+            return true;
+        }
+    return false;
+}
+
 word_behind_card lone_word_behind(const text_stream& cards, std::string_view rest_of_line) {
+    warn_of_decimal_comma(cards, rest_of_line);
     std::string word = lone_word(rest_of_line);
     return word.empty() ? word_behind_card{} : word_behind_card{std::move(word), card_at_place(cards)};
 }
 
-// Where 0,025 stands for 0.025, the card has taken 0.
-void warn_of_decimal_comma(const text_stream& cards, std::string_view rest_of_line) {
-    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
-    const std::size_t rest = rest_of_line.find_first_not_of(" \t,");
-    if (rest == rest_of_line.npos || !is_digit(rest_of_line[rest])) return;
-    const std::string card = card_at_place(cards);
-    for (std::size_t at = card.find(','); at != card.npos; at = card.find(',', at + 1))
-        if (at > 0 && at + 1 < card.size() && is_digit(card[at - 1]) && is_digit(card[at + 1]))
-            return diag_print_warning("A comma ends a number, and the rest is not read", "  " + card,
-                                      "  Write decimals with a point");
-}
-
 void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card) {
-    warn_of_decimal_comma(cards, rest_of_line);
     warn_of_ignored_unit(lone_word_behind(cards, rest_of_line), card);
 }
 

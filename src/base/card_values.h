@@ -75,7 +75,10 @@ struct counted_in {
 template <class... Values>
 void card_read(text_stream& cards, counted_in card, Values&... values);
 
-// Warns when the rest of a card's line is a known unit, but none of its own.
+// Warns, and returns true, when numbers are left on the last line and one before them has a decimal comma.
+bool warn_of_decimal_comma(const text_stream& in, std::string_view rest_of_line);
+
+// Warns of that too, and when the rest of a card's line is a known unit, but none of its own.
 void warn_of_ignored_unit(const text_stream& cards, std::string_view rest_of_line, counted_in card = {});
 // The same in two steps, for a card whose unit another one may still give.
 struct word_behind_card {

@@ -117,6 +117,24 @@ bool has_due_time(const output_group& group) {
     return group.on && group.next_index < group.times.size() && !never_comes(group.times[group.next_index]);
 }
 
+// Seconds that count as hours leave nothing of the results but those of hour 0.
+void check_output_intervals() {
+    if (timing.time_sec_dp > 0.0) return;
+    const auto may_be_seconds = [](double hours) { return never_comes(hours) && hours >= timing.dt_base; };
+    message_lines doubtful;
+    for (int list = 1; list <= time_list_count; ++list) {
+        const std::vector<double>& times = out.time_lists(list);
+        const auto follows = [&](const output_group& group) { return group.on && group.list_no == list; };
+        if (times.size() > 1 && times[0] == 0.0 && may_be_seconds(times[1]) &&
+            std::ranges::any_of(out.groups, follows))
+            doubtful.push_back(time_line("Second time of TIME_LIST_" + std::to_string(list), times[1]));
+    }
+    for (const save_point_group& group : out.save_groups)
+        if (group.has_points() && may_be_seconds(group.interval / hour))
+            doubtful.push_back(time_line("Interval of save points", group.interval / hour));
+    if (!doubtful.empty()) warn("Results are written at hour 0 only: are these times in seconds?", doubtful);
+}
+
 void check_results() {
     const bool any_series = out.obs_cells_on || out.save_points_on || out.tecplot_files_output;
     const bool any_statistics = statistics.flow.on || statistics.sediment.on || statistics.salinity.on;
@@ -143,6 +161,7 @@ void warn_of_settings_beyond_run() {
     check_gates();
     check_saved_states();
     check_statistics();
+    check_output_intervals();
     check_results();
 }
 

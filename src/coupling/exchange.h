@@ -30,7 +30,7 @@ void steer_init();
 void intpcoef_flow2wave();  // each builds its table, and brings its file up to date
 void intpcoef_wave2flow();
 void check_wave_grid_place();  // warns when the tables show no flow cell on the wave grid
-void check_wave_grid_datum();  // and when its depths seem to count from another level
+void check_wave_grid_bed();    // and when its depths seem to belong to another place or another datum
 void roller_grid_init();
 void steer_dealloc();  // releases the wave grid's centres and widths
 

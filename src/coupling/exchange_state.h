@@ -49,7 +49,8 @@ struct exchange_state : wave_frame {
 
     // From the wave model, with the units of interpolated_waves
     array2<float> wg_hgt, wg_per, wg_break, wg_diss, wg_strx, wg_stry, wg_unitx, wg_unity;
-    int wave_index = 0;           // time stamp of the spectrum
+    int wave_index = 0;  // time stamp of the spectrum
+    bool lack_of_wind_told = false;
     bool roller_written = false;  // the roller has begun its datasets, in place of those of an earlier run
 
     array3<int> f2w_idx;  // see interp_coef_tel2cart

@@ -100,15 +100,30 @@ float median(std::vector<float> values) {
     return *middle;
 }
 
-// By how much each wet flow cell lies deeper than the depth file there, m
-std::vector<float> bed_differences() {
+// Of the wet flow cells on the wave grid, m
+struct two_beds {
+    std::vector<float> depths;       // of their water
+    std::vector<float> differences;  // by how much they lie deeper than the depth file there
+};
+two_beds beds_of_both_grids() {
     const exchange_state& x = exchange;
     cell_array<float> depth(grid.ncells_total);
     steer_scal_wave2flow(x.wg_depth_start, depth);
-    std::vector<float> differences;
-    for (int c = 1; c <= grid.ncells; ++c)
-        if (x.w2f_idx(1, c) > 0 && flow.iwet(c) == 1) differences.push_back(-grid.zb(c) - depth(c));
-    return differences;
+    two_beds beds;
+    for (int c = 1; c <= grid.ncells; ++c) {
+        if (x.w2f_idx(1, c) <= 0 || flow.iwet(c) != 1) continue;
+        beds.depths.push_back(flow.h(c));
+        beds.differences.push_back(-grid.zb(c) - depth(c));
+    }
+    return beds;
+}
+
+void warn_of_place(const std::string& consequence) {
+    const exchange_state& x = exchange;
+    diag_print_warning(consequence,
+                       "  Origin: " + fixed(x.wave_x0, 12, 2) + " " + fixed(x.wave_y0, 12, 2) + " m",
+                       "  Angle:  " + fixed(x.wave_angle, 12, 2) + " deg",
+                       "  Check the first line of " + steer.wave_dir + steer.wave_sim_file);
 }
 
 }  // namespace
@@ -175,22 +190,24 @@ void check_wave_grid_place() {
     }
     if (covered >= too_little * area) return;
     const std::string share = "only " + free_form(float(std::round(1000.0 * covered / area) / 10.0)) + " %";
-    diag_print_warning(covered > 0.0
-                           ? "The wave grid covers " + share + " of the flow grid: the rest has no waves"
-                           : "The wave grid covers no cell of the flow grid",
-                       "  Origin: " + fixed(x.wave_x0, 12, 2) + " " + fixed(x.wave_y0, 12, 2) + " m",
-                       "  Angle:  " + fixed(x.wave_angle, 12, 2) + " deg",
-                       "  Check the first line of " + steer.wave_dir + steer.wave_sim_file);
+    warn_of_place(covered > 0.0 ? "The wave grid covers " + share + " of the flow grid: the rest has no waves"
+                                : "The wave grid covers no cell of the flow grid");
 }
 
-// Two datums shift all cells alike. Relief that the two grids resolve differently scatters more than that.
-void check_wave_grid_datum() {
-    constexpr float negligible = 0.1f;  // m
-    std::vector<float> differences = bed_differences();
+// Two datums shift all cells alike. Relief that the two grids resolve differently scatters more than that,
+// and the beds of two places still more.
+void check_wave_grid_bed() {
+    constexpr float negligible = 0.1f;       // m
+    constexpr float of_other_place = 0.25f;  // of the depth
+    auto [depths, differences] = beds_of_both_grids();
     if (differences.empty()) return;
     const float shift = median(differences);
     for (float& difference : differences) difference = std::abs(difference - shift);
-    if (std::abs(shift) < std::max(negligible, median(differences))) return;
+    const float scatter = median(differences);
+    if (scatter > of_other_place * median(depths))
+        return warn_of_place(
+            "The depth file and the flow grid have different beds: is the wave grid in place?");
+    if (std::abs(shift) < std::max(negligible, scatter)) return;
     diag_print_warning("The flow grid and the wave model's depth file do not agree: ",
                        "  The flow grid lies " + fixed(std::abs(shift), 5, 2) + " m " +
                            (shift > 0.0f ? "deeper" : "higher") + " (median of its wet cells)",

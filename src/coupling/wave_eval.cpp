@@ -16,6 +16,7 @@
 #include "state/sed_state.h"
 #include "state/wave_forcing.h"
 #include "state/wave_state.h"
+#include "state/wind_state.h"
 #include "wave/wave.h"
 
 namespace kor {
@@ -36,6 +37,27 @@ void hand_over_flow() {
     setwave();
 }
 
+float strongest_wind() {
+    if (wind.wind_curve_on) return std::hypot(wind.windx_curve, wind.windy_curve);
+    float strongest = 0.0f;
+    for (int i = 1; wind.has_cell_wind() && i <= grid.ncells; ++i)
+        strongest = std::max(strongest, std::hypot(wind.windx(i), wind.windy(i)));
+    return strongest;
+}
+
+// The two models take their winds from different files. With the option iprp 1 the waves are meant to have
+// none.
+void warn_of_waves_without_wind() {
+    constexpr float notable = 10.0f;  // m/s
+    if (wave.iprp == waves_alone || wave.has_had_wind || exchange.lack_of_wind_told) return;
+    const float of_flow = strongest_wind();
+    if (of_flow < notable) return;
+    exchange.lack_of_wind_told = true;
+    diag_print_warning("The flow has wind, and the waves have none:" + fixed(of_flow, 6, 1) + " m/s",
+                       "  They take theirs from their spectra or wind file",
+                       "  If they need none, choose the wave option iprp 1");
+}
+
 // Steering times are multiples of the interval, also after a hot start between two of them.
 void first_steered_run() {
     wave_forcing_state& w = wave_forcing;
@@ -45,12 +67,13 @@ void first_steered_run() {
     intpcoef_flow2wave();
     intpcoef_wave2flow();
     check_wave_grid_place();
-    check_wave_grid_datum();
+    check_wave_grid_bed();
     roller_grid_init();
     steer_dealloc();
     w.wtime_prev = w.wtime_next = wave.spectra_skipped * double(steer.steering_interval);
     if (!hotstart.cold_start) hand_over_flow();
     wave_main();
+    warn_of_waves_without_wind();
     getwave();
     diag_print_message("*** Finished KOR-Wave Run ***", " ", "*** Starting KOR-Flow Run ***");
     w.prev = w.next;
@@ -68,6 +91,7 @@ void steering_cycle() {
     hand_over_flow();
     diag_print_message("*** Starting KOR-Wave run ***", "");
     wave_main();
+    warn_of_waves_without_wind();
     diag_print_message("", "*** KOR-Wave run succesful ***");
     getwave();
     if (sed.calc_sedtrans) w.wave_wet_hist.fill(0.0f);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/files.h"
+#include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "forcing/air_pressure.h"
@@ -30,6 +31,20 @@ wind_series read_wind_curve() {
     return read_wind_series(wind.wind_file, wind.wind_path);
 }
 
+// Those that the run does not reach do no harm.
+void refuse_missing_wind(const wind_series& series) {
+    const int n = series.time.extent();
+    const float end = timing.time_end / 3600.0f;
+    for (int k = 1; k <= n; ++k) {
+        const bool is_reached = (k == 1 || series.time(k - 1) < end) && (k == n || series.time(k + 1) > 0.0f);
+        if (is_reached && is_missing(series, k))
+            diag_print_error("A value is missing in a wind curve: ", "  " + wind.wind_file,
+                             "  At " + free_form(series.time(k)) + " h: " + free_form(series.speed(k)) +
+                                 " m/s from " + free_form(series.direction(k)) + " degrees",
+                             "  Leave its line out, and the wind is interpolated");
+    }
+}
+
 // The rise of the sea, m
 float inverse_barometer(float pressure) {
     return (wind.atm_pressure - pressure) * timing.ramp / (gravity * flow.water_density);
@@ -39,7 +54,8 @@ float inverse_barometer(float pressure) {
 
 void wind_curve_read() {
     const wind_series series = read_wind_curve();
-    check_wind_span(series, wind.wind_file);
+    check_wind(series, wind.wind_file);
+    refuse_missing_wind(series);
     wind.nwind_curve = series.time.extent();
     wind.wind_curve_t = series.time;
     wind_components(series, wind.wind_factor * wind_height_adjust(wind.anemometer_height), wind.wind_curve_x,

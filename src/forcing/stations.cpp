@@ -95,11 +95,11 @@ wind_series read_station(met_station& s) {
 
 void prepare_series(met_station& s) {
     wind_series series = read_station(s);
-    check_wind_span(series, s.file.empty() ? "Met Station " + s.name : s.file);
+    check_wind(series, s.file.empty() ? "Met Station " + s.name : s.file);
     s.nrec = series.time.extent();
     s.ts_time = series.time;
     for (int k = 1; k <= s.nrec; ++k)  // a missing value counts as a calm
-        if (series.speed(k) < -90.0f || series.direction(k) < -900.0f) series.speed(k) = 0.0f;
+        if (is_missing(series, k)) series.speed(k) = 0.0f;
     wind_components(series, s.wind_factor * wind_height_adjust(s.anemometer_height), s.ts_x, s.ts_y);
     if (s.smooth_iter < 1 || s.smooth_width < 2) return;
     running_mean(s.smooth_iter, s.smooth_width, s.ts_x);

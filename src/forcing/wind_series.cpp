@@ -15,6 +15,7 @@
 #include "io/datasets.h"
 #include "state/flow_state.h"
 #include "state/grid_def.h"
+#include "state/wind_state.h"
 
 namespace kor {
 
@@ -173,10 +174,19 @@ void check_times(const array1<float>& times, const std::string& source) {
                              "  " + free_form(times(k)) + " h follows " + free_form(times(k - 1)) + " h");
 }
 
-void check_wind_span(const wind_series& series, const std::string& source) {
+void check_wind(const wind_series& series, const std::string& source) {
+    const float fastest = *std::ranges::max_element(series.speed);
+    if (fastest > wind.wind_vel_max)
+        diag_print_warning("No storm has such a wind: " + free_form(fastest) + " m/s", "  " + source,
+                           "  Do speed and direction stand in each other's place?");
     const bool ends_calm = series.speed(series.speed.extent()) == 0.0f;
     check_span(series.time, ends_calm || (never_changes(series.speed) && never_changes(series.direction)),
                source);
+}
+
+bool is_missing(const wind_series& series, int record) {
+    const float speed = series.speed(record);
+    return speed < -90.0f || (series.direction(record) < -900.0f && speed != 0.0f);
 }
 
 series_at weights_now(const array1<float>& times, int& start) {

@@ -34,7 +34,10 @@ array1<float> table_column(const tsd_series& table, int column);
 
 // Stops the run, naming the source, when there are no times or when they go back.
 void check_times(const array1<float>& times, const std::string& source);
-void check_wind_span(const wind_series& series, const std::string& source);  // as check_span
+// As check_span; also warns of a wind that no storm has.
+void check_wind(const wind_series& series, const std::string& source);
+// Missing values are -999 or the like. The direction of a calm may be missing.
+bool is_missing(const wind_series& series, int record);
 
 // Linear interpolation of a series at the current time; the end values hold outside. `start` is the place of
 // the search, kept by the caller.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/calendar.h"
+#include "base/card_values.h"
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -124,12 +125,14 @@ tsd_series tsd_read(const std::string& file) {
                          "  Must be equal or greater than 2");
     series.nval = ncol - 1;
 
+    bool has_comma = false;
     std::vector<float> rows;  // time and values, row by row
     for (int i = 1; i <= series.nrow; ++i) {
         const int line = in.line_number() + 1;
         free_reader row(in);
         if (!read_values(row, ncol, rows)) problem("Problem reading data in TSD file: ", in, line);
-        if (i == series.nrow)
+        has_comma = has_comma || warn_of_decimal_comma(in, row.rest_of_line());
+        if (i == series.nrow && !has_comma)
             warn_of_surplus(row, in,
                             std::to_string(series.nrow) + " rows of " + std::to_string(ncol) + " columns");
     }

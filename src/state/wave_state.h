@@ -229,7 +229,8 @@ struct wave_model_state : wave_file_names,
     bool wind_found = false;          // a wind field is in use
     int spectra_skipped = 0;          // whole steering intervals before the flow's start time
     bool lack_of_water_told = false, opposing_wind_told = false, raised_waves_told = false;
-    double saved_hours = 0.0;  // that time, in a steered run; above 0 the run continues another
+    bool has_had_wind = false;  // a pass of this run, from a spectrum or the wind file
+    double saved_hours = 0.0;   // that time, in a steered run; above 0 the run continues another
     wave_first_pass first;
 
     bool is_in_series() const { return isteer == 1; }

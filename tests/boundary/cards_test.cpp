@@ -316,6 +316,17 @@ TEST_F(BoundaryCards, AUnitBehindAPhaseMustBeTheOneInForce) {
     }
 }
 
+TEST_F(BoundaryCards, ADecimalCommaInAConstituentIsNamed) {
+    for (const bool comma : {false, true}) {
+        restart();
+        testing::internal::CaptureStdout();
+        take(std::string("TIDAL_CONSTITUENTS_BEGIN\nTIDAL_CONSTITUENT_M2 1") + (comma ? "," : ".") +
+             "5 40\nTIDAL_CONSTITUENTS_END\n");
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_EQ(console.find("M2 1,5 40") != console.npos, comma) << console;
+    }
+}
+
 TEST_F(BoundaryCards, TidalHalvesFindEachOtherAcrossBlocks) {
     take("TIDAL_CELLSTRING strings.bid 1\n");
     take_block("HARMONIC_BEGIN\nHARMONIC 30 1 0\nHARMONIC_END\n");

@@ -168,6 +168,28 @@ TEST(WindSeries, ThatDoNotCoverTheRunAreReportedWithBothSpans) {
     }
 }
 
+TEST(WindSeries, MissingAndImpossibleWindsAreNamed) {
+    const struct {
+        std::string rows;
+        const char *refused, *warning;
+    } cases[] = {
+        {"0 5 90\n3600 -999 -999\n7200 5 90\n", "At 1 h: -999 m/s", ""},
+        {"0 5 90\n3600 0 -999\n7200 5 90\n", "", ""},                         // a calm has no direction
+        {"0 5 90\n14400 5 90\n18000 -999 -999\n", "", ""},                    // behind the run
+        {"0 330 5\n14400 330 5\n", "", "No storm has such a wind: 330 m/s"},  // speed and direction swapped
+    };
+    for (const auto& [rows, refused, warning] : cases) {
+        make_cartesian_grid(4, 4);
+        weather_case c;
+        c.folder.write("w.tsd", wind_table(rows));
+        take_cards(flow_cards, "DURATION_RUN 4\n");
+        const std::string message = fatal_message([&] { c.start("WIND_INPUT_CURVE w.tsd\n"); });
+        EXPECT_EQ(message.empty(), !*refused) << message;
+        EXPECT_TRUE(has(message, refused)) << message;
+        EXPECT_TRUE(has(c.log(), warning)) << rows;
+    }
+}
+
 TEST(WindSeries, WhatCannotServeIsRefusedByName) {
     const std::array<std::string, 3> cases[] = {
         {"WIND_SPEED_CURVE speed.xys\nWIND_DIRECTION_CURVE short.xys\n", "files do not match", "short.xys"},

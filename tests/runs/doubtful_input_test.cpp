@@ -160,6 +160,9 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {gate("OPEN_REGULAR 0 0.5 1"), ""},
         {"TIME_LIST_1 1 3 4 1", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
         {"WSE_OUT_TIMES_LIST 0", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
+        {"TIME_LIST_1 1 0 7200 1800", "Second time of TIME_LIST_1: 1800 hrs"},
+        {"SAVE_POINT a 0 50 50 HYDRO\nHYDRO_OUTPUT_INTERVAL 1800", "Interval of save points: 1800 hrs"},
+        {"TIME_LIST_1 1 0 48 24", ""},
         // up to the very end is soon enough, and so is the end of the last step
         {sand + "DURATION_RAMP 2 hrs\nMORPH_START_TIME 2 hrs\nHOT_START_TIME 2\nHOT_START_INTERVAL 2\n"
                 "GLOBAL_STATISTICS 0 2 0.5\nTIME_LIST_1 1 2 2 0",

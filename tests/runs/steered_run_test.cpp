@@ -484,14 +484,40 @@ TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
     }
 }
 
-TEST(SteeredRuns, AFlowGridWithAnotherDatumThanTheDepthFileGetsAWarning) {
+TEST(SteeredRuns, ADepthFileThatDoesNotFitTheFlowGridGetsAWarning) {
     const beach plane{.across = 12, .along = 3, .depth = [](double y) { return 3.0 - y / 50.0; }};
-    plane.write(steering + schedule(0.1, 120, 0.1));
-    write_cartesian_grid(plane.folder.file("case_grid.h5"), 3, 12,
-                         {.depth = [&](double, double y) { return plane.depth(y) + 0.3; }, .uniform = true});
-    const program_run result = run_kor(plane.folder, "case.korcards");
-    EXPECT_EQ(result.status, 0);
-    EXPECT_TRUE(contains(result.console, "The flow grid lies  0.30 m deeper")) << result.console;
+    const std::pair<std::function<double(double)>, const char*> cases[] = {
+        {[&](double y) { return plane.depth(y) + 0.3; }, "The flow grid lies  0.30 m deeper"},
+        {[&](double y) { return plane.depth(120.0 - y); }, "have different beds"}};  // a mirrored wave grid
+    for (const auto& [depth, warning] : cases) {
+        plane.write(steering + schedule(0.1, 120, 0.1));
+        write_cartesian_grid(plane.folder.file("case_grid.h5"), 3, 12,
+                             {.depth = [&](double, double y) { return depth(y); }, .uniform = true});
+        const program_run result = run_kor(plane.folder, "case.korcards");
+        EXPECT_EQ(result.status, 0);
+        EXPECT_EQ(count_of(result.console, "WARNING"), 1) << result.console;
+        EXPECT_TRUE(contains(result.console, warning)) << result.console;
+    }
+}
+
+TEST(SteeredRuns, WavesThatWaitForTheFlowsWindGetAWarning) {
+    const struct {
+        const char* option;
+        double of_waves, of_flow;
+        int warnings;
+    } cases[] = {
+        {"0 !iprp\n", 0, 12, 1}, {"0 !iprp\n", 0, 9, 0}, {"0 !iprp\n", 5, 12, 0}, {"1 !iprp\n", 0, 12, 0}};
+    for (const auto& c : cases) {
+        const beach plane{.across = 12, .along = 3, .wind = c.of_waves};
+        plane.write(steering + "WIND_INPUT_CURVE wind.tsd\n" + schedule(1.5, 900, 0.1));  // two wave runs
+        plane.folder.write("waves.std", c.option);
+        plane.folder.write("wind.tsd",
+                           "wind wind 3 1 '03/01/2020 00:00:00'\n0 " + std::to_string(c.of_flow) + " 180\n");
+        const program_run result = run_kor(plane.folder, "case.korcards");
+        EXPECT_EQ(result.status, 0);
+        EXPECT_EQ(count_of(result.console, "The flow has wind, and the waves have none"), c.warnings)
+            << result.console;
+    }
 }
 
 TEST(SteeredRuns, SurviveDamagedInput) {

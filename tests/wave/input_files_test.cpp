@@ -369,6 +369,25 @@ TEST_F(WaveInput, AListOfASpectrumThatEndsWithinALineIsNamedOnce) {
     }
 }
 
+TEST_F(WaveInput, DecimalCommasAndMissingWindsAreNamedOnce) {
+    const auto sea = [](const std::string& line) {
+        return test_sea().header() + test_sea().record(line) + test_sea().record(line);
+    };
+    const std::array<std::string, 4> cases[] = {
+        {"0,5 !bf\n", "1 5 0 0.1 0", "0,5 !bf", "missing"},
+        {"0.5 !bf\n", "1 5 0 0,1 0", "1 5 0 0,1 0", "missing"},
+        {"0 !iprp\n", "1 -999 0 0.1 0", "wind of a spectrum is missing", "comma"},
+        {"1 !iprp\n", "1 -999 0 0.1 0", "", "missing"}};
+    for (const auto& [options, line, warning, other] : cases) {
+        wave_case c;
+        c.write("case.std", options);
+        c.write("case.eng", sea(line));
+        const std::string console = c.run();
+        if (!warning.empty()) EXPECT_EQ(count_of(console, warning), 1) << console;
+        EXPECT_EQ(count_of(console, other), 0) << console;
+    }
+}
+
 TEST_F(WaveInput, UnusableInputStopsWithItsFileLineAndValue) {
     const auto tenth = [](int, int) { return 0.1; };
     const std::string head = test_sea().header(), rows = field_rows(6, 5, tenth),

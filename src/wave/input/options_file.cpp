@@ -4,6 +4,7 @@
 
 #include <variant>
 
+#include "base/card_values.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "state/wave_state.h"
@@ -107,8 +108,9 @@ bool take_free_line(text_stream& in, std::string_view line) {
         if (line.substr(at).starts_with("!free")) return true;
         const option* which = option_at(line.substr(at));
         if (!which) continue;
-        if (free_reader reader(line.substr(0, at)); !read_option(reader, *which, wave))
-            stop_at_line(in, "Could not read the value of a wave option");
+        free_reader reader(line.substr(0, at));
+        if (!read_option(reader, *which, wave)) stop_at_line(in, "Could not read the value of a wave option");
+        warn_of_decimal_comma(in, reader.rest_of_line());
         if (which->keyword == "!kout" && wave.kout != 0) wave.kout_cells = read_free_cells(in, wave.kout);
         if (which->keyword == "!inest" && wave.inest >= 1) wave.nest_cells = read_free_cells(in, wave.inest);
         return true;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/card_values.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/wave_messages.h"
@@ -97,7 +98,10 @@ void spectrum_file::read_first_line() {
     spectrum_record& r = record_;
     read_status status;
     if (form_ == plain) {
-        status = read_free(in_, r.stamp, r.wind_speed, r.wind_dir, r.peak_frequency, r.water_level);
+        free_reader values(in_);
+        values.read(r.stamp, r.wind_speed, r.wind_dir, r.peak_frequency, r.water_level);
+        status = values.status();
+        doubtful_ = doubtful_ || warn_of_decimal_comma(in_, values.rest_of_line());
     } else {
         std::string_view line;
         next_filled_line(in_, 150, line);

@@ -51,7 +51,7 @@ class spectrum_file {
     text_stream in_;
     form form_;
     spectrum_record record_;
-    bool doubtful_ = false;  // a list has ended within a line, and a warning has said so
+    bool doubtful_ = false;  // a warning has named a line that looks wrong
 };
 
 }  // namespace kor

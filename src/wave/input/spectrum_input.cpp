@@ -204,6 +204,14 @@ std::vector<int> spectrum_input::skip_for_warm_start(int count) {
     return stamps;
 }
 
+void spectrum_input::warn_of_missing_wind(const spectrum_record& record) {
+    const bool matters = record.wind_speed < 0.0f && wave.iprp_run != waves_alone;
+    if (!matters || std::exchange(missing_wind_told_, true)) return;
+    diag_print_warning(
+        "The wind of a spectrum is missing, and counts as a calm: ", "  File: " + file_->text().name(),
+        "  Spectrum" + wave_stamp_text(1) + ": " + free_form(record.wind_speed) + " m/s");
+}
+
 bool spectrum_input::next_spectrum() {
     const reading how = read_cycle();
     if (how == reading::ended) return false;
@@ -212,7 +220,8 @@ bool spectrum_input::next_spectrum() {
     wave_say(" ");
 
     const spectrum_record& first = records_[0];
-    wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : first.wind_speed;
+    warn_of_missing_wind(first);
+    wave.wind_speed = wave.iprp_run == waves_alone ? 0.0f : std::max(first.wind_speed, 0.0f);
     wave.wind_degrees = first.wind_dir;
     if (std::abs(wave.wind_degrees) > 270.0f) wave.wind_degrees -= std::copysign(360.0f, wave.wind_degrees);
     wave.spec_fp = first.peak_frequency;

@@ -40,9 +40,10 @@ class spectrum_input {
     void skip_earlier_cycles();
     void return_to_last_cycle();
     int missing_spectra() const;
+    void warn_of_missing_wind(const spectrum_record& record);
 
     std::optional<spectrum_file> file_, second_;
-    bool nest_dat_ = false;
+    bool nest_dat_ = false, missing_wind_told_ = false;
     double first_stamp_ = 0.0;  // in file_
     int cycles_to_skip_ = 0;
     int cycles_read_ = 0;  // whole cycles before the position in file_

@@ -173,6 +173,7 @@ void wave_take_spectrum(const std::vector<spectrum_record>& records) {
     seed_if_empty();
     if (wave.joins_nest_points() && !records.empty()) average_points(records);
     wave.record_wind_speed = wave.wind_speed;
+    wave.has_had_wind = wave.has_had_wind || wave.wind_found || wave.wind_speed > 0.0f;
 }
 
 }  // namespace kor
