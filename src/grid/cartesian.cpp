@@ -166,12 +166,15 @@ cartesian_cells read_cartesian_cells(const std::string& name, const std::string&
     return input;
 }
 
+std::vector<float> read_cartesian_depths(const std::string& file, const std::string& path, int ncells) {
+    return grid_file_reader(file).first_step(path, ncells);
+}
+
 void read_grid_cart() {
     const cartesian_cells cells =
         read_cartesian_cells(grid.grid_file, grid.grid_celltype_path, grid.grid_depth_path);
     build_cartesian_grid(
-        cells,
-        grid_file_reader(grid.grid_file).first_step(grid.grid_depth_path, int(cells.cell_types.size())));
+        cells, read_cartesian_depths(grid.grid_file, grid.grid_depth_path, int(cells.cell_types.size())));
     check_active_cells();
 }
 

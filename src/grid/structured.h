@@ -24,6 +24,7 @@ inline float cell_width(const std::vector<float>& coords, int i) {
 // of the other. Whatever is missing stops the run.
 cartesian_cells read_cartesian_cells(const std::string& file, const std::string& celltype_path,
                                      const std::string& coordinate_path);
+std::vector<float> read_cartesian_depths(const std::string& file, const std::string& path, int ncells);
 
 // A cell of a telescoping grid file.
 struct tel_cell {

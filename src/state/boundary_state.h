@@ -152,6 +152,9 @@ struct bnd_nest_wse_rec : bnd_mapped_level {  // 7: water levels of a parent sim
     int npts = 0;             // width of the interpolation stencil
     array2<int> interp_idx;   // (0..npts, j): the number of parent cells used, and those cells
     array2<float> interp_coef;
+    array2<int>
+        idx_at_cell;  // the same at the centre of the cell, for when the parent has no water outside it
+    array2<float> coef_at_cell;
     bool wse_out = false;  // write the interpolated levels to wse_out_file
     std::string wse_out_file;
     int parent = 0;              // number of the parent record
@@ -203,7 +206,7 @@ struct bnd_parent_rec {  // a parent simulation, shared by the boundaries that l
     array1<int> active;
     std::string control_file, grid_file;
     std::string wse_sol_file, wse_sol_path, vel_sol_file, vel_sol_path;
-    std::string celltypes_path;
+    std::string celltypes_path, depth_path;
     bool telescoping = false;
     proj_record par_proj;
     int nactive = 0;
@@ -216,6 +219,7 @@ struct bnd_parent_rec {  // a parent simulation, shared by the boundaries that l
     array2<int> elem;  // (corner, element)
     array1<float> dx, dy;
     array1<float> par_x, par_y;
+    array1<float> par_zb;  // bed elevation, m; empty when the parent does not tell it
 };
 
 // The cells and faces of any boundary, for models that need not know its kind.

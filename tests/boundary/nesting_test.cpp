@@ -130,9 +130,10 @@ TEST(ParentGrid, CartesianCellsWithTheirNeighbours) {
     bnd_parent_rec parent;
     parent.grid_file = folder.file("grid.h5");
     parent.celltypes_path = test_celltype_path;
-    write_cartesian_grid(parent.grid_file, {10, 20, 40}, {5, 10}, {1, 0, 3, 1, 1, 1},
-                         std::vector<float>(6, 1.0f));
+    parent.depth_path = test_depth_path;
+    write_cartesian_grid(parent.grid_file, {10, 20, 40}, {5, 10}, {1, 0, 3, 1, 1, 1}, {1, 2, 3, 4, 5, 6});
     nest_read_grid_zelb(parent);
+    EXPECT_EQ(parent.par_zb(3), -3.0f);
     EXPECT_EQ(parent.npar, 6);
     EXPECT_EQ(parent.nactive, 5);
     EXPECT_EQ(parent.active(2), 0);
@@ -157,6 +158,7 @@ TEST(ParentGrid, TelescopingCellsListWhatIsThere) {
                                     "3 15 5 10 10 0 0 0 0 0 0 1 0 -999\n4 -5 5 10 10 0 0 1 0 0 0 0 0 3\n");
     nest_read_grid(parent);
     EXPECT_EQ(parent.nface(1), 3);
+    EXPECT_EQ(parent.par_zb(2), -3.0f);
     const int nbr[] = {2, 3, 4}, side[] = {1, 2, 4};
     for (int k = 1; k <= 3; ++k) {
         EXPECT_EQ(parent.nbr(k, 1), nbr[k - 1]);
@@ -305,6 +307,9 @@ TEST(NestedBoundary, FollowsTheParentInSpaceAndTime) {
                 EXPECT_NEAR(both.v_now(j), c.north, 1e-5) << hours;
             }
         }
+        const bool known_before = write_parent != adcirc_sea;  // its text files are read as the clock goes
+        for (const auto& [end, reached] : {std::pair{11.9f, true}, {12.0f, !known_before}})
+            EXPECT_EQ(fatal_message([&] { nest_check_reach(end); }).empty(), reached) << end;
         timing.time_hrs = 12.5f;
         const std::string message = fatal_message(bound_eval);  // the parent ends too early
         EXPECT_EQ(message.substr(0, message.find('\n')), write_parent == adcirc_sea
@@ -412,14 +417,13 @@ TEST(NestedBoundary, CellsOfAMeshLieWhereTheyAreOnTheMap) {
     });
 }
 
-// There the levels act outside the parent: those of the nearest place within it count, 10 m behind the face
-// in a mesh, and at the outermost centres of cells.
+// There the levels act outside the parent: those at the cells' centres count.
 TEST(NestedBoundary, AStringOnItsParentsOwnEdgeTakesTheLevelsBesideIt) {
     const struct {
         void (*write_parent)(const temp_folder&, bnd_parent_rec&);
         test_grid_options child;
         double inwards;  // m, from the edge
-    } cases[] = {{adcirc_sea, {.cell_size = 100, .uniform = true, .x0 = -1000, .y0 = -1500}, 10.0},
+    } cases[] = {{adcirc_sea, {.cell_size = 100, .uniform = true, .x0 = -1000, .y0 = -1500}, 50.0},
                  {cartesian_sea, sea_options, 100.0}};
     for (const auto& [write_parent, child, inwards] : cases) {
         const temp_folder folder;
@@ -451,7 +455,7 @@ TEST(NestedBoundary, WhatTheParentCannotServeKeepsItsOwnLevel) {
     cartesian_sea(folder, parent);
     make_child(folder, parent);
     bnd_nest_wse_rec& boundary = bnd.nest_wse[0];
-    boundary.interp_idx.fill(0);
+    for (auto* sources : {&boundary.interp_idx, &boundary.idx_at_cell}) sources->fill(0);
     flow.p.fill(9.81f * 0.7f);
     flow.iwet.fill(1);
     flow.iwet(boundary.cells(2)) = 0;
@@ -714,6 +718,34 @@ TEST(NestedInterpolation, ParentCellsWithoutAValueDoNotCount) {
     EXPECT_EQ(mean({-999, -999, -999, -999}), no_level);
     boundary.interp_coef.fill(1e-5f);
     EXPECT_EQ(mean({1, 1, 1, 1}), no_level);
+}
+
+// Outside the edge lie a listed cell on land and a flat; the boundary cell lies in deep water.
+TEST(NestedInterpolation, WaterOnAFlatAboveTheSeaDoesNotCount) {
+    enum { land = 1, flat, deep };
+    bnd_nest_wse_rec boundary;
+    boundary.ncells = 1;
+    boundary.interp_idx.alloc_range(0, 2, 1, 1);
+    boundary.idx_at_cell.alloc_range(0, 2, 1, 1);
+    for (auto* coef : {&boundary.interp_coef, &boundary.coef_at_cell}) coef->alloc(2, 1, 0.5f);
+    boundary.coef_at_cell(2, 1) = 0.6f;
+    for (const auto& [k, outside, at_cell] : {std::array{0, 2, 2}, {1, land, flat}, {2, flat, deep}}) {
+        boundary.interp_idx(k, 1) = outside;
+        boundary.idx_at_cell(k, 1) = at_cell;
+    }
+    const struct {
+        float on_flat, at_sea, expected;
+        float sea_bed = -6.0f;
+    } cases[] = {{1.0f, 1.1f, 1.0f},
+                 {0.46f, -1.0f, -1.0f},
+                 {-999.0f, -1.0f, -1.0f},
+                 {0.46f, -1.0f, 0.46f, 6.0f}};  // a bed above its own water tells nothing
+    for (const auto& c : cases) {
+        const float levels[] = {-999.0f, c.on_flat, c.at_sea};
+        float value = 0.0f;
+        nest_interp_stencil(boundary, no_level, levels, &value, list({999.0f, 0.4f, c.sea_bed}));
+        EXPECT_FLOAT_EQ(value, c.expected);
+    }
 }
 
 TEST(NestedInterpolation, GapsTakeTheLevelsBesideThem) {

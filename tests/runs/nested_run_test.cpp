@@ -183,6 +183,7 @@ std::string write_adcirc_files(const temp_folder& bay_folder, const temp_folder&
         to->alloc(grid.ncells);
         std::copy_n(from->begin(), grid.ncells, to->begin());
     }
+    for (float& depth : mesh.z) depth = -depth;
     std::vector<std::array<int, 3>> elements;
     for (int j = 1; j < bay.nj; ++j)
         for (int i = 1; i < bay.ni; ++i) {

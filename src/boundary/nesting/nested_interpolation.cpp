@@ -26,7 +26,8 @@ struct nested_series {
         array2<float>& values;        // (j, record)
     };
     std::vector<component> components;
-    float missing;  // where the parent has no value
+    float missing;              // where the parent has no value
+    const array1<float>& beds;  // of the parent's cells, for levels
 };
 
 bool is_filled(const nested_series& series) { return series.times(1) != series.times(series.times.extent()); }
@@ -34,7 +35,8 @@ bool is_filled(const nested_series& series) { return series.times(1) != series.t
 void take_record(const bnd_nest_wse_rec& boundary, const nested_series& series, int from, int to) {
     series.times(to) = series.parent_times(from);
     for (const auto& component : series.components)
-        nest_interp_stencil(boundary, series.missing, &component.parent(1, from), &component.values(1, to));
+        nest_interp_stencil(boundary, series.missing, &component.parent(1, from), &component.values(1, to),
+                            series.beds);
 }
 
 // Brings the records up to a time and calls taken(column) for every new one.
@@ -112,23 +114,53 @@ void report_large_velocities(const bnd_nest_wsevel_rec& boundary, const char* he
     }
 }
 
+bool is_value(float value) { return value > least_parent_value; }
+
+// The mean over the cells of a stencil that have a value and lie in the same water.
+template <class InSameWater>
+std::optional<float> value_at(const array2<int>& idx, const array2<float>& coef, int j,
+                              const float* parent_values, InSameWater in_same_water) {
+    float sum = 0.0f, weights = 0.0f;
+    for (int k = 1; k <= idx(0, j); ++k) {
+        const float value = parent_values[idx(k, j) - 1];
+        if (!is_value(value) || !in_same_water(idx(k, j))) continue;
+        sum += coef(k, j) * value;
+        weights += coef(k, j);
+    }
+    if (weights < 1e-4f) return std::nullopt;
+    return sum / weights;
+}
+
+// The parent's cell in which boundary cell j lies; 0 outside the parent
+int cell_around(const bnd_nest_wse_rec& boundary, int j) {
+    const auto& coef = boundary.coef_at_cell;
+    const int n = boundary.idx_at_cell.empty() ? 0 : boundary.idx_at_cell(0, j);
+    int nearest = 1;
+    for (int k = 2; k <= n; ++k)
+        if (coef(k, j) > coef(nearest, j)) nearest = k;
+    return n > 0 ? boundary.idx_at_cell(nearest, j) : 0;
+}
+
 }  // namespace
 
 float nest_rotation(const bnd_parent_rec& parent) {
     return grid.grid_angle - (parent.parent_kind == flow_parent ? parent.par_angle : 0.0f);
 }
 
+// What drains from a flat above the water at the cell is none of it, however high it stands. Beds that lie
+// above their own water, as in a mesh without true depths, tell nothing.
 void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
-                         float* values) {
+                         float* values, const array1<float>& beds) {
     for (int j = 1; j <= boundary.ncells; ++j) {
-        float sum = 0.0f, weights = 0.0f;
-        for (int k = 1; k <= boundary.interp_idx(0, j); ++k) {
-            const float value = parent_values[boundary.interp_idx(k, j) - 1];
-            if (!(value > least_parent_value)) continue;
-            sum += boundary.interp_coef(k, j) * value;
-            weights += boundary.interp_coef(k, j);
-        }
-        values[j - 1] = weights >= 1e-4f ? sum / weights : missing;
+        const int own = beds.empty() ? 0 : cell_around(boundary, j);
+        const float level = own > 0 ? parent_values[own - 1] : no_level;
+        const bool beds_tell = own > 0 && beds(own) < level;
+        const auto in_same_water = [&](int cell) { return !beds_tell || beds(cell) < level; };
+        std::optional<float> value =
+            value_at(boundary.interp_idx, boundary.interp_coef, j, parent_values, in_same_water);
+        if (!value && !boundary.idx_at_cell.empty())
+            value = value_at(boundary.idx_at_cell, boundary.coef_at_cell, j, parent_values, in_same_water);
+        values[j - 1] = value.value_or(missing);
     }
 }
 
@@ -152,7 +184,7 @@ void nest_fill_gaps(array1<float>& levels) {
 
 void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary, float hours) {
     const nested_series series = {
-        parent.wse_times, boundary.wse_times, {{parent.wse_buf, boundary.wse_buf}}, no_level};
+        parent.wse_times, boundary.wse_times, {{parent.wse_buf, boundary.wse_buf}}, no_level, parent.par_zb};
     if (!is_filled(series) && boundary.wse_out)
         tsd_write_header(boundary.wse_out_file, "Boundary WSE", "Unassigned", boundary.ncells, 0,
                          timing.start_daynum);
@@ -180,10 +212,12 @@ void nest_interp_wse(const bnd_parent_rec& parent, bnd_nest_wse_rec& boundary, f
 }
 
 void nest_interp_vel(const bnd_parent_rec& parent, bnd_nest_wsevel_rec& boundary, float hours) {
+    const array1<float> none;
     const nested_series series = {parent.vel_times,
                                   boundary.vel_times,
                                   {{parent.u_buf, boundary.u_buf}, {parent.v_buf, boundary.v_buf}},
-                                  0.0f};
+                                  0.0f,
+                                  none};
     if (!is_filled(series) && boundary.vel_out)
         tsd_write_header(boundary.vel_out_file, "Boundary Vel", "Unassigned", 2 * boundary.ncells, 0,
                          timing.start_daynum);

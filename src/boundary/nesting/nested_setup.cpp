@@ -92,6 +92,8 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
     parent.par_x = std::move(mesh.x);
     parent.par_y = std::move(mesh.y);
     parent.elem = std::move(mesh.elem);
+    parent.par_zb = std::move(mesh.z);
+    for (float& z : parent.par_zb) z = -z;
     parent.npar = parent.par_x.extent();
     parent.nelem = parent.elem.extent(2);
     parent.nfacemax = 3;
@@ -109,43 +111,42 @@ void setup_adcirc_parent(bnd_parent_rec& parent) {
 }
 
 // In the parent's own coordinates: no map shows the whole earth, which a mesh may cover.
-void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
+void find_stencil(const bnd_parent_rec& parent, array1<float> x, array1<float> y, array2<int>& idx,
+                  array2<float>& coef) {
     constexpr float taper = 1.0e6f;  // m
     const bool on_mesh = parent.parent_kind == adcirc_parent;
     const float latitude = on_mesh ? latitude_beside(grid.grid_latitude, parent.par_y) : grid.grid_latitude;
-    array1<float> x = boundary.cell_x, y = boundary.cell_y;
-    proj_convert_all(grid.grid_proj, parent.par_proj, boundary.ncells, x.data(), y.data(), latitude,
+    proj_convert_all(grid.grid_proj, parent.par_proj, x.extent(), x.data(), y.data(), latitude,
                      "the cells of a nested boundary");
-    boundary.npts = on_mesh ? 3 : 4;
     if (on_mesh) {
-        interp_coef_tri2pts(parent.par_x, parent.par_y, parent.elem, x, y, taper, boundary.interp_idx,
-                            boundary.interp_coef, full_turn(parent.par_proj));
+        interp_coef_tri2pts(parent.par_x, parent.par_y, parent.elem, x, y, taper, idx, coef,
+                            full_turn(parent.par_proj));
         return;
     }
     const rectangular_cells cells = {parent.npar,  parent.origin_x, parent.origin_y, parent.par_angle,
                                      parent.par_x, parent.par_y,    parent.dx,       parent.dy,
                                      parent.nbr,   parent.nbr_side, parent.nface};
-    interp_coef_grid2pts(cells, x, y, taper, boundary.interp_idx, boundary.interp_coef);
+    interp_coef_grid2pts(cells, x, y, taper, idx, coef);
 }
 
-// Where a string lies on the parent's own edge, its levels act outside the parent. They are then taken on the
-// way from there to the cell: close behind the face if that is inside, or else at the cell's centre.
-void find_places_inside(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
-    for (const float step : {0.6f, 1.0f}) {
-        bool moved = false;
-        for (int j = 1; j <= boundary.ncells; ++j) {
-            if (boundary.interp_idx(0, j) != 0) continue;
-            boundary.cell_x(j) += step * (grid.map_x()(boundary.cells(j)) - boundary.cell_x(j));
-            boundary.cell_y(j) += step * (grid.map_y()(boundary.cells(j)) - boundary.cell_y(j));
-            moved = true;
-        }
-        if (moved) find_stencil(boundary, parent);
+void find_stencil(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
+    boundary.npts = parent.parent_kind == adcirc_parent ? 3 : 4;
+    find_stencil(parent, boundary.cell_x, boundary.cell_y, boundary.interp_idx, boundary.interp_coef);
+}
+
+void find_stencil_at_cells(bnd_nest_wse_rec& boundary, const bnd_parent_rec& parent) {
+    array1<float> x(boundary.ncells), y(boundary.ncells);
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        x(j) = grid.map_x()(boundary.cells(j));
+        y(j) = grid.map_y()(boundary.cells(j));
     }
+    find_stencil(parent, x, y, boundary.idx_at_cell, boundary.coef_at_cell);
 }
 
 void warn_of_cells_outside(bnd_nest_wse_rec& boundary) {
     int outside = 0;
-    for (int j = 1; j <= boundary.ncells; ++j) outside += boundary.interp_idx(0, j) == 0;
+    for (int j = 1; j <= boundary.ncells; ++j)
+        outside += boundary.interp_idx(0, j) == 0 && boundary.idx_at_cell(0, j) == 0;
     boundary.lack_reported = outside == boundary.ncells;
     if (outside > 0)
         warn_about(boundary,
@@ -202,7 +203,7 @@ void bound_setup(bnd_nest_wse_rec& boundary) {
     boundary.wse_buf.alloc(boundary.ncells, boundary.torder + 1);
     const bnd_parent_rec& parent = bnd.parents[boundary.parent - 1];
     find_stencil(boundary, parent);
-    find_places_inside(boundary, parent);
+    find_stencil_at_cells(boundary, parent);
     warn_of_cells_outside(boundary);
 }
 

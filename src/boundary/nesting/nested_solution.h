@@ -29,9 +29,9 @@ float nest_rotation(const bnd_parent_rec& parent);
 inline constexpr float least_parent_value = -90.0f;
 
 // Their steps: the parent's values at the boundary cells, and the levels of cells without one, from their
-// neighbours along the string.
+// neighbours along the string. For levels the beds of the parent's cells count, if they are known.
 void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const float* parent_values,
-                         float* values);
+                         float* values, const array1<float>& beds = {});
 void nest_fill_gaps(array1<float>& levels);
 
 // Makes room for a later record in a buffer whose last index counts the records.

@@ -74,6 +74,11 @@ card_table control_cards(bnd_parent_rec& parent, control_values& given) {
     return {
         {{"SIMULATION_LABEL"}, [&](text_stream& cards) { card_read_label(cards, given.label); }},
         {{"GRID_CELL_TYPES"}, [&](text_stream& cards) { card_read(cards, parent.celltypes_path); }},
+        {{"BATHYMETRY_DATASET"},
+         [&](text_stream& cards) {
+             std::string file;  // always the grid file
+             card_read(cards, file, parent.depth_path);
+         }},
         {{"GRID_FILE"}, [&](text_stream& cards) { parent.grid_file = read_file_name(cards, parent); }},
         {{"TELESCOPING", "TELESCOPING_FILE"},
          [&](text_stream& cards) {

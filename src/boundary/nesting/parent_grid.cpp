@@ -1,5 +1,8 @@
 // The cells of a parent simulation, in the frame of its own grid: inactive ones too, for its solution has a
 // value for each.
+#include <algorithm>
+#include <functional>
+
 #include "base/files.h"
 #include "base/messages.h"
 #include "boundary/nesting/nesting.h"
@@ -31,6 +34,7 @@ void nest_read_grid(bnd_parent_rec& parent) {
                          "   Make sure path is assigned to parent grid.");
     const std::vector<tel_cell> cells = read_tel_cells(parent.grid_file);
     alloc_cells(parent, cells.size(), 8);
+    parent.par_zb.alloc(parent.npar);
     for (int c = 1; c <= parent.npar; ++c) {
         const tel_cell& cell = cells[c - 1];
         parent.par_x(c) = cell.x;
@@ -44,6 +48,7 @@ void nest_read_grid(bnd_parent_rec& parent) {
             parent.nbr_side(k, c) = slot_side(slot);
         }
         set_active(parent, c, cell.active());
+        parent.par_zb(c) = -cell.depth;
     }
 }
 
@@ -66,6 +71,10 @@ void nest_read_grid_zelb(bnd_parent_rec& parent) {
             }
             set_active(parent, c, cells.cell_types[c - 1] > 0);
         }
+    if (parent.depth_path.empty()) return;
+    const std::vector<float> depths = read_cartesian_depths(parent.grid_file, parent.depth_path, parent.npar);
+    parent.par_zb.alloc(parent.npar);
+    std::ranges::transform(depths, parent.par_zb.begin(), std::negate());
 }
 
 }  // namespace kor

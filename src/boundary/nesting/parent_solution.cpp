@@ -102,6 +102,11 @@ struct solution_dataset {
         if (status >= 0) zelb_open_group(file, series.path, group, status);
         if (status >= 0) zelb_get_dataset_num_times(group, nsteps, status);
     }
+    std::vector<double> read_times() {
+        std::vector<double> times(nsteps);
+        zelb_read_dataset_times(group, nsteps, times, status);
+        return times;
+    }
     zl_file file;
     zl_group group;
     zl_id status = 0;
@@ -122,9 +127,8 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
                          "  Values: " + free_form(nvalues) + ", cells or nodes: " + free_form(ncells));
 
     const std::size_t ncomponents = series.components.size();
-    std::vector<double> times(nsteps);
     std::vector<float> step(ncomponents * ncells);  // the components side by side for every cell
-    zelb_read_dataset_times(dataset, nsteps, times, status);
+    const std::vector<double> times = solution.read_times();
     if (status >= 0)
         zelb_read_numbers_timestep(dataset, series.nread, ncells, int(ncomponents), step, status);
     if (status < 0) bnd_dataset_not_found(series.file, series.path, series.label);
@@ -133,6 +137,10 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
         for (std::size_t i = 0; i < values.size(); ++i) values[i] = step[i * ncomponents + c];
     }
     return times[series.nread - 1];
+}
+
+float on_this_clock(const bnd_parent_rec& parent, double time) {
+    return float(time * parent.time_scale + parent.time_offset.value_or(0.0f));
 }
 
 bool has_later_record(const bnd_parent_rec& parent, const parent_series& series) {
@@ -159,8 +167,7 @@ void read_record(const bnd_parent_rec& parent, const parent_series& series, floa
     });
     const double time = series.snapshots ? read_snapshot(series, parent.npar, column)
                                          : read_dataset_step(series, parent.npar, column);
-    const float offset = parent.time_offset.value_or(0.0f);
-    series.times(column) = float(time * parent.time_scale + offset);
+    series.times(column) = on_this_clock(parent, time);
 }
 
 void open_solution(const parent_series& series) {
@@ -169,6 +176,10 @@ void open_solution(const parent_series& series) {
         diag_print_error("Format not understood for file: ", series.file);
     series.snapshots = std::make_shared<snapshot_file>(series.file);
 }
+
+// The buffered record that the clock has not reached yet. Of three or more the last one lies further ahead,
+// for a curve through them.
+int next_record(const parent_series& series) { return std::max(series.times.extent() - 1, 2); }
 
 enum class at_end { stop_run, hold_last_record };
 
@@ -186,8 +197,7 @@ void keep_up(const bnd_parent_rec& parent, const parent_series& series, float ho
         open_solution(series);
         for (int column = 1; column <= last; ++column) read_later_record(column);
     }
-    // With three records or more the last one lies ahead, for a curve through them.
-    while (hours >= series.times(std::max(last - 1, 2))) {
+    while (hours >= series.times(next_record(series))) {
         drop_oldest_record(series.times);
         for (array2<float>* values : series.components) drop_oldest_record(*values);
         read_later_record(last);
@@ -204,7 +214,28 @@ parent_series velocities_of(bnd_parent_rec& parent) {
             parent.vel_snapshots, parent.vel_nread,    parent.vel_times,   {&parent.u_buf, &parent.v_buf}};
 }
 
+void check_reach(const bnd_parent_rec& parent, const parent_series& series, float end_hours) {
+    if (!has_kind(series, "h5")) return;
+    solution_dataset solution(series);
+    const int behind_end = series.times.extent() - next_record(series) + 1;
+    if (solution.status < 0 || solution.nsteps < behind_end) return;  // the first step says what is wrong
+    const std::vector<double> times = solution.read_times();
+    if (on_this_clock(parent, times[times.size() - behind_end]) > end_hours) return;
+    const float last = on_this_clock(parent, times.back());
+    diag_print_error(
+        "A parent solution ends too early for this run", "  File: " + series.file, "  Path: " + series.path,
+        "  Its last record: hour " + free_form(last) + " of this run",
+        "  Needed: " + free_form(behind_end) + " behind the end of the run, hour " + free_form(end_hours));
+}
+
 }  // namespace
+
+void nest_check_reach(float end_hours) {
+    for (bnd_parent_rec& parent : bnd.parents) {
+        check_reach(parent, levels_of(parent), end_hours);
+        if (parent.need_vel) check_reach(parent, velocities_of(parent), end_hours);
+    }
+}
 
 void nest_read_wse(bnd_parent_rec& parent) {
     keep_up(parent, levels_of(parent), timing.time_hrs, at_end::stop_run);
