@@ -45,11 +45,11 @@ float strongest_wind() {
     return strongest;
 }
 
-// The two models take their winds from different files. With the option iprp 1 the waves are meant to have
-// none.
+// The two models take their winds from different files. Who gives the option iprp 1 wants waves without any.
 void warn_of_waves_without_wind() {
     constexpr float notable = 10.0f;  // m/s
-    if (wave.iprp == waves_alone || wave.has_had_wind || exchange.lack_of_wind_told) return;
+    const bool is_wanted = wave.iprp == waves_alone && wave.iprp_is_given;
+    if (is_wanted || wave.has_had_wind || exchange.lack_of_wind_told) return;
     const float of_flow = strongest_wind();
     if (of_flow < notable) return;
     exchange.lack_of_wind_told = true;

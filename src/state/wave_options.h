@@ -88,6 +88,7 @@ enum wave_view { no_second_pass = 0, opposite_wind_sea = 1, opposite_spectra = 2
 
 struct wave_options {
     int iprp = waves_alone;           // what drives the waves
+    bool iprp_is_given = false;       // and not merely its default
     int icur = no_current_file;       // currents from a file
     int ibk = no_breaking_output;     // what is written of the breaking
     int irs = no_stresses;            // radiation stresses, and set-up with run-up

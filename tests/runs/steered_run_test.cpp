@@ -505,8 +505,11 @@ TEST(SteeredRuns, WavesThatWaitForTheFlowsWindGetAWarning) {
         const char* option;
         double of_waves, of_flow;
         int warnings;
-    } cases[] = {
-        {"0 !iprp\n", 0, 12, 1}, {"0 !iprp\n", 0, 9, 0}, {"0 !iprp\n", 5, 12, 0}, {"1 !iprp\n", 0, 12, 0}};
+    } cases[] = {{"0 !iprp\n", 0, 12, 1},
+                 {"0 !iprp\n", 0, 9, 0},
+                 {"0 !iprp\n", 5, 12, 0},
+                 {"1 !iprp\n", 0, 12, 0},
+                 {"1 !irs\n", 0, 12, 1}};
     for (const auto& c : cases) {
         const beach plane{.across = 12, .along = 3, .wind = c.of_waves};
         plane.write(steering + "WIND_INPUT_CURVE wind.tsd\n" + schedule(1.5, 900, 0.1));  // two wave runs

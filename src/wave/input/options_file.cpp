@@ -111,6 +111,7 @@ bool take_free_line(text_stream& in, std::string_view line) {
         free_reader reader(line.substr(0, at));
         if (!read_option(reader, *which, wave)) stop_at_line(in, "Could not read the value of a wave option");
         warn_of_decimal_comma(in, reader.rest_of_line());
+        if (which->keyword == "!iprp") wave.iprp_is_given = true;
         if (which->keyword == "!kout" && wave.kout != 0) wave.kout_cells = read_free_cells(in, wave.kout);
         if (which->keyword == "!inest" && wave.inest >= 1) wave.nest_cells = read_free_cells(in, wave.inest);
         return true;
@@ -198,6 +199,7 @@ void wave_read_options(text_stream& in) {
     std::string_view line;
     if (!next_filled_line(in, positional_width, line)) stop_at_line(in, "Could not read the wave options");
     const bool is_free_form = line.substr(0, free_width).find('!') != std::string_view::npos;
+    wave.iprp_is_given = !is_free_form;
     if (is_free_form)
         read_free_form(in);
     else
