@@ -49,7 +49,6 @@ float mean_at(int i, int j, const cell_array<float>& flow_field, Counts counts) 
 }
 
 bool is_any(int) { return true; }
-bool is_dry(int c) { return flow.iwet(c) == 0; }
 bool is_wet(int c) { return flow.iwet(c) == 1; }
 
 // It stands above the still water, so that a dike is land under a surge too. The still water lies at the
@@ -63,12 +62,11 @@ bool is_own_land(int i, int j) {
 }
 
 // Beyond the flow grid and beside its edges nothing is interpolated: the flow cells there give their change
-// as it is. So do dry ones, and land between a dry one and a wet one goes with the dry one.
+// as it is. So do dry ones.
 float find_rise(int i, int j, const cell_array<float>& rise, float interpolated) {
     if (exchange.wg_bed_cells(0, i, j) == 0) return 0.0f;
-    if (is_beyond_flow_grid(i, j)) return mean_at(i, j, rise, is_any);
-    const float of_dry = mean_at(i, j, rise, is_dry), of_wet = mean_at(i, j, rise, is_wet);
-    if (of_wet == no_value || (of_dry != no_value && is_own_land(i, j))) return of_dry;
+    const float of_wet = mean_at(i, j, rise, is_wet);
+    if (is_beyond_flow_grid(i, j) || of_wet == no_value) return mean_at(i, j, rise, is_any);
     return interpolated == no_value ? of_wet : interpolated;
 }
 

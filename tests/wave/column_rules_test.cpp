@@ -69,7 +69,7 @@ TEST(column_rules, a_first_row_apart_is_replaced) {
     EXPECT_NEAR(spectrum_height(1), 1, 1e-5);
 
     scale_row_to(1, 0);
-    march.kwave(1, 1)[0] = 0;
+    march.kwave(1, 1)[0] *= 4;
     wave.tot_depth(5, 1) = -1;  // land takes no waves
     correct_column(5, 2);
     EXPECT_EQ(spectrum_height(1), 0);

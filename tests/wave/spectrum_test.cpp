@@ -288,6 +288,16 @@ TEST_F(WaveSpectrum, FastModeKeepsHeightAndDirection) {
     EXPECT_FLOAT_EQ(wave.dtheta, wave_pi / 8);
 }
 
+TEST_F(WaveSpectrum, FastModeKeepsWavesThatRefract) {
+    depths(50, 9, 10, [](int i, int) { return 13 - i / 5.0; });
+    const auto height_with = [&](const std::string& mode) {
+        options("iprp " + mode);
+        run_sea({.direction = 30, .narrowness = 200});
+        return wave.wv_height(45, 5);
+    };
+    EXPECT_NEAR(height_with("-1") / height_with("0"), 1, 0.02);
+}
+
 TEST_F(WaveSpectrum, WeakTailsGoIntoThePeak) {
     run_sea({.peak = 0.12, .frequencies = 17, .lowest = 0.05});
     EXPECT_EQ(wave.nf_calc, 7);  // exp(-9 / 4) is above 5 % of the peak, exp(-16 / 4) is not
@@ -390,6 +400,18 @@ TEST_F(WaveSpectrum, AWindSeaFollowsTheGivenHeightWithoutAJump) {
             before = height;
         }
     }
+}
+
+TEST_F(WaveSpectrum, AShortSeaThatEntersDoesNotCapThatOfAStorm) {
+    depths(60, 3, 500, [](int, int) { return 20; });
+    options("iprp 0");
+    const auto height_within = [&](double given) {
+        const test_sea sea{.height = given, .peak = 0.4, .frequencies = 18, .lowest = 0.05, .step = 0.03};
+        write("case.eng", sea.header() + sea.record("1 30 0 0.4 0"));
+        run();
+        return wave.wv_height(60, 2);
+    };
+    EXPECT_NEAR(height_within(0.4) / height_within(0), 1, 0.2);
 }
 
 TEST_F(WaveSpectrum, ACurrentAcrossAWindSeaLeavesItsHeight) {

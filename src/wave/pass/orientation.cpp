@@ -68,7 +68,6 @@ int corner_facing_the_wind() {
     if (std::abs(direction) > 180.0f) direction -= std::copysign(360.0f, direction);
     if (std::abs(direction) <= 45.0f) return lower_left;
 
-    const bool had_waves = wave.hs_in >= 0.01f;
     int corner = upper_right;
     if (std::abs(std::abs(direction) - 90.0f) < 45.0f) {
         corner = direction > 0.0f ? lower_right : upper_left;
@@ -80,10 +79,7 @@ int corner_facing_the_wind() {
     }
     wave.hs_in = spectrum_height();
     wave_say("Original 4*sqrt(E) =", wave.hs_in, "m");
-    if (seed_if_empty()) {  // so that the wind's sea begins alike at every side
-        wave.hs_in = spectrum_height();
-        if (had_waves) wave.spec_fp = 0.0f;  // theirs
-    }
+    if (seed_if_empty()) wave.hs_in = spectrum_height();  // so that the wind's sea begins alike at every side
     return corner;
 }
 

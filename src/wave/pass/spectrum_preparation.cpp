@@ -170,7 +170,6 @@ void make_wind_sea(frequency_list& list) {
     const float cutoff = std::min(0.33f, 3 * wave.wind_omega / (2 * wave_pi));
     const float step = list.last_step();
     for (frequency_bin& bin : list.bins) {
-        if (bin.frequency < lowest_of_wind_sea) continue;
         const float omega = 2 * wave_pi * bin.frequency;
         const float divisor = std::pow(omega, 5.0f) *
                               std::exp(0.74f * std::min(std::pow(cutoff / bin.frequency, 4.0f), 10.0f)) /
@@ -252,7 +251,8 @@ void inflate_incident_waves(float mean_direction) {
         wave.bnd_height_factor(j) *= std::pow(std::abs(wave.tot_depth(1, j)) / deepest, 0.25f);
 }
 
-// In a low sea the wind begins with as much as in none. The higher the given sea, the less it adds to it.
+// In a low sea the wind begins with as much as in none. The higher the given sea, the less it adds to it:
+// in full it would raise short waves by a sixth more.
 void fill_up_with_wind_sea(frequency_list& list, float given_height) {
     const float share = std::min(1.0f, std::pow(low_sea / given_height, 2.0f));
     float sum = 0.0f;

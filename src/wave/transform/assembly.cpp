@@ -190,7 +190,6 @@ void close_end(const column_row& row, segment_end end, column_system& system) {
                                        : row.code == cell_land_above || row.code == cell_land_behind_above;
     const int all_bins = wave.dir_regrid == directions_merged ? wave.nd_calc : wave.nd_in;
     const int mirror_sum = all_bins + 1 - 2 * wave.dir_first + mirror_shift(row.refl_angle);
-    constexpr float along_the_wall = 1e-5f;  // radians
 
     for (int m = 0; m < march.bins; ++m) {
         const float coupling = std::exchange(outer[m], 0.0f);
@@ -200,7 +199,7 @@ void close_end(const column_row& row, segment_end end, column_system& system) {
         const int image = mirror_sum - m;
         const float off_the_wall =
             float(end) * (wave.dir_angle(wave.dir_first + m) - row.refl_angle * radians_per_degree);
-        if (!wall || off_the_wall < -along_the_wall || image < 0 || image >= march.bins) continue;
+        if (!wall || off_the_wall < 0 || image < 0 || image >= march.bins) continue;
         const float reflected = coupling * squared(row.refl_coef);
         if (image == m) {
             system.diagonal[r][m] += reflected;

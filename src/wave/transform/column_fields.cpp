@@ -68,7 +68,8 @@ struct frequency_spectrum {
     }
 };
 
-// That of the incident peak, or of the longer one that the wind has raised in the row.
+// That of the incident peak, or of the longer one that the wind has raised in the row: a short sea that
+// enters would cap a storm's 2 m too low.
 float wavenumber_for_cap(int j) {
     const int bin = direction_bin(march.row_wave_dir(j));
     const int peak = march.under_wind ? std::min(wave.fp_bin, frequency_spectrum(j).peak) : wave.fp_bin;

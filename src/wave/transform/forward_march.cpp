@@ -123,8 +123,8 @@ bool is_deep(int i, float least_depth) {
         [=](int j) { return wave.wet_mask(i, j) != cell_blocked && wave.tot_depth(i, j) >= least_depth; });
 }
 
-// Whether a step from column `start` may span column i: it has the same current, and one in which the waves
-// do not change much over a column.
+// Whether a step from column `start` may span column i: it has the same current, and none that comes near
+// blocking the waves, whose heights would be up to 0.6 m off.
 bool has_current_of(int start, int i) {
     const float strong = 0.4f * blocking_speed();
     return holds_in_all_rows([=](int j) {

@@ -229,8 +229,7 @@ void drain_setup(int c) {
 void leave_shores(int c) {
     for (int j = 1; j <= wave.nj_c; ++j) {
         const bool on_land = wave.tot_depth(c, j) <= wave_no_water;
-        const bool in_open_water =
-            wave.tot_depth(c + 1, j) > std::max(wave_dry_depth, wave.wv_height_calc(c, j) / 2);
+        const bool in_open_water = wave.tot_depth(c + 1, j) > wave_dry_depth;
         if (on_land || in_open_water) march.runup_top(j) = march.runup_ground(j) = 0;
     }
 }
