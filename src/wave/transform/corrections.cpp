@@ -80,7 +80,7 @@ float wavenumber_sum(int j) {
 }
 
 void repair_first_row(int i) {
-    if (wave.tot_depth(i, 1) < wave_dry_depth) return;
+    if (wave.tot_depth(i, 1) < wave_dry_depth) return;  // swell and sea would go on over the land
     const float first = wavenumber_sum(1), second = wavenumber_sum(2);
     if (std::abs(first - second) <= 0.05f * second) return;
     march.kwave.copy_row(2, 1);
