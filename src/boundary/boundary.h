@@ -35,9 +35,6 @@ float bound_wse_at_time(double seconds);  // the mean at that time
 void bound_xshore_reset();  // for a repeated step: cross-shore boundaries forget the currents of the failed
                             // one
 
-// Whether the level given at face j reaches the cell before it. Over a higher bed the water falls out.
-bool bound_level_reaches(const bnd_level& boundary, int j);
-
 // Warns when the faces of a flux boundary do not carry its discharge; at the end of a step.
 void check_discharge(const bnd_flux_rec& boundary);
 

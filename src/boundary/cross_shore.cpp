@@ -80,16 +80,13 @@ float coming_rise(const bnd_xshore_rec& side) {
     return rise;
 }
 
-// Drag coefficient times speed. Without a least speed the first sweep from rest would meet no resistance.
+// Drag coefficient times speed.
 float friction(int i, float u, float v) {
-    constexpr float least_speed = 1e-3f;  // m/s
     const wave_forcing_state& waves = wave_forcing;
-    const float drag =
-        steer.steer_run_mode <= run_flow
-            ? fric.cfrict(i) * std::hypot(u, v)
-            : fric_wc_mean_stress(flow.h(i), fric.cfrict(i), fric.zrough(i), u, v, flow.us(i), flow.vs(i),
-                                  waves.Worb(i), waves.Worbrep(i), waves.Wper(i), waves.Wang(i));
-    return std::max(drag, fric.cfrict(i) * least_speed);
+    return steer.steer_run_mode <= run_flow
+               ? fric.cfrict(i) * std::hypot(u, v)
+               : fric_wc_mean_stress(flow.h(i), fric.cfrict(i), fric.zrough(i), u, v, flow.us(i), flow.vs(i),
+                                     waves.Worb(i), waves.Worbrep(i), waves.Wper(i), waves.Wang(i));
 }
 
 // The current through the boundary in balance with force, friction, mixing along the string and the water's

@@ -36,8 +36,9 @@ bool look_the_same_way(const bnd_string& boundary, int a, int b) {
 
 // The velocity, outwards, that the water has behind face j where the level is given. Water that comes in with
 // the speed of its own face needs no drop of the level for it, so a face that draws in more than those beside
-// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way:
-// two on each side, and all whose middle lies within 50 depths along the boundary.
+// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way
+// and whose middle lies within 50 depths along the boundary. Farther ones may differ with reason, as a
+// channel and its flats do.
 float velocity_behind(const bnd_string& boundary, int j) {
     const int i = boundary.cells(j), k = boundary.faces(j);
     const float own = velocity_through(i, k);
@@ -50,7 +51,7 @@ float velocity_behind(const bnd_string& boundary, int j) {
         for (int n = j + side; n >= 1 && n <= boundary.ncells; n += side) {
             const int in = boundary.cells(n), kn = boundary.faces(n);
             const float length = grid.ds(kn, in);
-            if (std::abs(n - j) > 2 && passed + 0.5f * length > reach) break;
+            if (passed + 0.5f * length > reach) break;
             passed += length;
             if (!look_the_same_way(boundary, j, n)) continue;
             flux += flow.flux(kn, in);
@@ -69,15 +70,6 @@ void bring_velocity(int i, int k, int g, float a) {
     flow.sp(i) -= a;
     flow.spu(i) -= a;
     flow.spv(i) -= a;
-}
-
-// The speed of a discharge at its critical depth, or where the water comes down a steeper slope, at the
-// normal depth there. Critical flow is steady on a slope as large as the drag coefficient.
-float fastest_discharge(int i, int k, int g) {
-    const float u = flow.u(g), v = flow.v(g), speed = std::max(std::hypot(u, v), 1e-6f);
-    const float slope = -(flow.dpx(i) * u + flow.dpy(i) * v) / (gravity * speed);
-    const float discharge = std::abs(flow.flux(k, i)) / grid.ds(k, i);  // m2/s
-    return std::cbrt(gravity * discharge * std::max(slope / fric.cfrict(i), 1.0f));
 }
 
 // A face behind which the level is given. The water comes in with the velocity `through` across the face,
@@ -183,15 +175,11 @@ void apply_velocities(const Record& boundary) { bound_uv_wsevel(boundary, bounda
 }  // namespace
 
 // The discharge has already set the velocities behind the faces, by the depth there. On a mesh the water's
-// slope goes on to a face, but not that of the bed: so the depth of the cell counts. A discharge alone brings
-// no more than its fastest flow: else a shallow cell would get a faster jet, which digs it out and grows
-// faster still.
+// slope goes on to a face, but not that of the bed: so the depth of the cell counts, or a shallow inlet would
+// get a jet that digs it out.
 void bound_uv_flux(const bnd_string& boundary) {
     for_each_face(boundary, [](int, int i, int k, int g) {
-        const float u = flow.u(g), v = flow.v(g);
-        const float deepening = flow.h(i) / flow.hk(k, i);
-        const float speed = std::hypot(u, v) / deepening;
-        const float share = std::min(1.0f, fastest_discharge(i, k, g) / std::max(speed, 1e-6f)) / deepening;
+        const float u = flow.u(g), v = flow.v(g), share = flow.hk(k, i) / flow.h(i);
         flow.u(g) *= share;
         flow.v(g) *= share;
         bring_velocity(i, k, g, upwind_coefficient(i, k));

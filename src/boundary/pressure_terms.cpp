@@ -101,10 +101,6 @@ void apply_level(bnd_level& boundary) { bound_pp_wse(boundary, imposed_level(bou
 
 }  // namespace
 
-bool bound_level_reaches(const bnd_level& boundary, int j) {
-    return boundary.wse_now(j) > level_of_free_fall(boundary.cells(j));
-}
-
 void bound_pp_wse(const bnd_string& boundary, const array1<float>& wse) {
     for_each_face(boundary, [&](int j, int i, int k, int g) {
         flood_from_outside(i, k, wse(j));

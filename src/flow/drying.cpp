@@ -73,7 +73,8 @@ void keep_fed_cells_wet() {
     }
 }
 
-// A river whose whole string has run empty flows onto the dry bed, into the lowest cells.
+// A river whose whole string has run empty flows onto the dry bed, into the lowest cells. Else it would stay
+// away for good.
 void keep_rivers_wet() {
     for (const bnd_flux_rec& river : bnd.flux) {
         if (!(river.q_now > 0.0f)) continue;
@@ -121,7 +122,7 @@ class overdrafts {
         emptied_ = waiting_;
     }
 
-    // Takes back what the cell had flooded with.
+    // Takes back what the cell had flooded with, or it would stay wet without water.
     void let_dry(int i) {
         flow.p(i) -= empty_level(i) - gravity * (grid.zb(i) + flow.min_depth);
         flow.h(i) = depth_from_level(i);

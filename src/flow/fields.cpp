@@ -19,8 +19,9 @@ namespace {
 
 // Water that runs through a face faster than its waves knows nothing of the level ahead, so it has its own
 // depth there. With the mean of both levels, the deep water behind a hydraulic jump would fill the face and
-// empty the cell before it. Froude numbers from 1 to 1.5 lead over. Direction and speed are those of the
-// step's start, so that the iterations settle. The fluxes of a mesh do not come from this depth.
+// empty the cell before it. Froude numbers from 1 to 1.5 lead over, as a sudden change repeats steps.
+// Direction and speed are those of the step's start, so that the iterations settle. The fluxes of a mesh do
+// not come from this depth.
 float depth_of_fast_water(int k, int i, float hk) {
     const int n = grid.cell2cell(k, i);
     if (grid.ncells_mesh > 0 || n > grid.ncells || flow.iwet(i) == 0 || flow.iwet(n) == 0) return hk;

@@ -54,6 +54,7 @@ int kind_of_face(int k, int i) {
     if (n > grid.ncells || flow.iwet(n) == 0 || flow.p(n) * gravinv >= grid.zb(i)) return no_overfall;
     if (struct_parts_water(k, i)) return no_overfall;  // its own law holds there
     const float slope = slope_down(k, i, std::max(flow.p(n) * gravinv, grid.zb(n)));
+    // Rivers come down to a brink too.
     if (slope_before(i) <= 0.5f * slope) return crest_overfall;
     return slope > steep ? slope_overfall : no_overfall;
 }
@@ -64,6 +65,7 @@ float head(const overfall& f) {
     return depth + std::min(velocity * velocity / (2.0f * gravity), 0.5f * depth);
 }
 
+// The correction jumps here like the level: that is no slope, and moves no velocity beside the crest.
 void set_crest_flux(const overfall& f) {
     const passage over = weir_passage(1.0, grid.ds(f.k, f.i), head(f), flow.p(f.n) * gravinv - grid.zb(f.i));
     f.set_flux(float(over.discharge));

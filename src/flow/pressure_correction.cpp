@@ -53,14 +53,13 @@ float skewness_source(int i) {
 
 // Fast water brings more where it is deeper above the face, whatever the slope: how its discharge answers a
 // correction there, m3/s per m2/s2. Without this the corrections of a long river would overshoot, and only
-// short steps would converge. Water slower than a third of its waves does without. A film keeps its depth.
-// Overfalls and structures have answers of their own; the fluxes of a mesh do not come from the depth at the
-// face.
+// short steps would converge. Water slower than a third of its waves does without. Overfalls and structures
+// have answers of their own; the fluxes of a mesh do not come from the depth at the face.
 float answer_to_depth(int k, int i) {
     constexpr float slow = 0.1f;  // square of the Froude number
     if (grid.ncells_mesh > 0) return 0.0f;
     const float hk = flow.hk(k, i), section = grid.ds(k, i) * hk, flux = std::abs(flow.flux(k, i));
-    if (flux * flux <= slow * gravity * hk * section * section || hk <= flow.min_depth) return 0.0f;
+    if (flux * flux <= slow * gravity * hk * section * section) return 0.0f;
     if (grid.cell2cell(k, i) > grid.ncells || is_overfall(k, i) || struct_parts_water(k, i)) return 0.0f;
     return flux / hk * gravinv;
 }

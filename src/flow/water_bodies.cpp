@@ -3,8 +3,8 @@
 // Those that nothing connects to an open boundary count as ponds and are dried. Where no boundary gives a
 // body its level, storage alone holds the mean of it. In long steps the solver hardly feels that beside the
 // exchange between the cells. So its solution is shifted as a whole, until the sum of the body's equations is
-// right. Water that falls out over a high bed has no given level either. For this gates, weirs, mounds and
-// the crests of overfalls part the bodies: the two sides have levels of their own.
+// right. For this gates, weirs, mounds and the crests of overfalls part the bodies: the two sides have levels
+// of their own.
 #include <algorithm>
 #include <span>
 #include <utility>
@@ -12,7 +12,6 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "flow/faces.h"
 #include "flow/flow_step.h"
@@ -44,10 +43,6 @@ struct link {
 struct parting_face {
     int i, k;  // between two wet cells
 };
-struct outlet {
-    int i;         // water falls out of this cell, below which the given level lies
-    int dummy, b;  // the cell behind the face and its number of the face
-};
 
 // Kept between calls, so that a time step allocates nothing.
 cell_array<int> is_reached;
@@ -58,7 +53,6 @@ std::vector<free_body> free_bodies;
 std::vector<int> free_cells;
 std::vector<parting_face> parting_faces;
 std::vector<link> links;
-std::vector<outlet> outlets;
 
 void make_room() {
     if (body.extent() == grid.ncells_total) return;
@@ -132,22 +126,14 @@ void flow_pond() {
         if (!is_marked[body(i)]) flow.iwet(i) = 0;
 }
 
-// Marks the bodies that a boundary may give a level, and lists the outlets.
+// Marks the bodies that a boundary may give a level.
 void mark_held_bodies() {
     std::ranges::fill(is_marked, false);
-    outlets.clear();
     const auto mark = [](int, int i, int, int dummy) {
         if (flow.iwet(dummy) != 0) is_marked[body(i)] = true;
     };
     for (const bnd_xshore_rec& boundary : bnd.xshore) for_each_face(boundary, mark);
-    for_each_level_boundary([mark](int, bnd_level& boundary) {
-        for_each_face(boundary, [&](int j, int i, int k, int dummy) {
-            if (bound_level_reaches(boundary, j))
-                mark(j, i, k, dummy);
-            else
-                outlets.push_back({i, dummy, grid.cell_from_cell(k, i)});
-        });
-    });
+    for_each_level_boundary([mark](int, bnd_level& boundary) { for_each_face(boundary, mark); });
 }
 
 // Those that ponding has left
@@ -195,8 +181,8 @@ void find_links() {
     for (const culvert_flow& c : struct_culvert_flows()) add_link(c.from, c.to, c.conductance * gravinv);
 }
 
-// What flows between the cells of a body adds up to nothing, so that storage, links and outlets are left. The
-// sinks are those of storage alone: the equations of a culvert's ends have a damping as well.
+// What flows between the cells of a body adds up to nothing, so that storage and links are left. The sinks
+// are those of storage alone: the equations of a culvert's ends have a damping as well.
 void sum_equations() {
     const double c1 = new_level_weight();
     for (free_body& b : free_bodies) {
@@ -215,17 +201,6 @@ void sum_equations() {
                 free_bodies[number].imbalance += gain;
                 free_bodies[number].response += l.answer;
             }
-    }
-}
-
-// The source of the outlet's cell has what falls out without a correction there.
-void add_outlets() {
-    for (const outlet& o : outlets) {
-        const int number = free_number[body(o.i)];
-        if (number < 0) continue;
-        const double answer = flow.acoef(o.b, o.dummy);
-        free_bodies[number].imbalance -= answer * flow.pp(o.i);
-        free_bodies[number].response += answer;
     }
 }
 
@@ -284,7 +259,6 @@ void shift_free_bodies() {
     if (free_bodies.empty()) return;
     find_links();
     sum_equations();
-    add_outlets();
     find_shifts();
     for (const free_body& b : free_bodies) {
         const int* const cells = free_cells.data() + b.first - 1;

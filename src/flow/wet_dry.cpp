@@ -100,7 +100,8 @@ void dry_narrow_strips() {
     }
 }
 
-// A river enters at cells that could not carry a flow otherwise, while no other cell of its string is wet.
+// A river enters at cells that could not carry a flow otherwise, while no other cell of its string is wet: or
+// none of it would come in.
 void reopen_rivers() {
     for (const bnd_flux_rec& river : bnd.flux) {
         bool is_closed = river.q_now > 0.0f;

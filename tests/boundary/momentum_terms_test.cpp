@@ -85,9 +85,8 @@ TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
     expect_current_is_solution("flux");
 }
 
-// Behind a given level, a face that draws in more than those beside it brings their mean speed: of two on
-// each side, and of all within 50 depths. Slower inflow and water that leaves have the speed of their own
-// face.
+// Behind a given level, a face that draws in more than those beside it brings the mean speed of all within 50
+// depths. Slower inflow and water that leaves have the speed of their own face.
 TEST(MomentumTerms, NoFaceFeedsAJetOfItsOwn) {
     struct {
         float depth;

@@ -75,14 +75,12 @@ void join_neighbours(string_row& row, std::vector<bnd_level*>& others) {
 }
 
 bool has_no_coast(const bnd_level_line& line, const std::vector<const bnd_level*>& uncorrected) {
-    constexpr int fewest_faces_around_water = 4;
     const string_end start = start_of(line), end = end_of(line);
-    if (line.ncells >= fewest_faces_around_water && meet(start, end)) return true;
     const auto goes_on = [&](const string_end& at) {
         return std::ranges::any_of(uncorrected,
                                    [&](const bnd_level* other) { return meets_either_end(at, *other); });
     };
-    return goes_on(start) && goes_on(end);
+    return meet(start, end) || (goes_on(start) && goes_on(end));
 }
 
 struct face_in_line {
@@ -142,8 +140,7 @@ void join_levels() {
         corrected.erase(corrected.begin());
         join_neighbours(row, corrected);
         bnd.lines.push_back(make_line(row));
-        const bool runs_all_round = row.front().string->nrepeated > 0;
-        bnd.lines.back().at_sea = runs_all_round || has_no_coast(bnd.lines.back(), uncorrected);
+        bnd.lines.back().at_sea = has_no_coast(bnd.lines.back(), uncorrected);
         for (const string_in_line& part : row) part.string->line = int(bnd.lines.size());
     }
 }
