@@ -335,8 +335,7 @@ TEST_F(WaveInput, CurrentAndWindRecordsGoWithTheSpectra) {
     EXPECT_EQ(count_of(run(), repeated), 0);  // a single one serves all
 
     write("wind.dat", "another program's wind\n");
-    const std::string passed_over =
-        "and is not read:\n  wind.dat, line 1 (the last): another program's wind";
+    const std::string passed_over = "and is not read:\n  wind.dat, line 1 (the last): another program's wind";
     console = run();  // with the wind of the spectra
     EXPECT_EQ(count_of(console, passed_over), 1) << console;
     EXPECT_EQ(count_of(console, "Wind Index"), 0);
