@@ -152,8 +152,7 @@ struct bnd_nest_wse_rec : bnd_mapped_level {  // 7: water levels of a parent sim
     int npts = 0;             // width of the interpolation stencil
     array2<int> interp_idx;   // (0..npts, j): the number of parent cells used, and those cells
     array2<float> interp_coef;
-    array2<int>
-        idx_at_cell;  // the same at the centre of the cell, for when the parent has no water outside it
+    array2<int> idx_at_cell;  // the same at the centre of the cell, for when there is no water outside it
     array2<float> coef_at_cell;
     bool wse_out = false;  // write the interpolated levels to wse_out_file
     std::string wse_out_file;

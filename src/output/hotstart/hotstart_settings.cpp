@@ -22,8 +22,9 @@ void read_ic_file(text_stream& cards) {
     card_read(cards, name);
     const std::string word = uppercase(name);
     hotstart.cold_start = word.starts_with("DEFAULT") || word.starts_with("NONE");
-    // A bare name means the case's own state: another one in the working directory must not take its place.
-    const std::string file = filepath(name).empty() ? trimmed(run.card_dir) + name : input_file(name);
+    // A bare name means the case's own state, where a run leaves it: another one in the working directory
+    // must not take its place.
+    const std::string file = filepath(name).empty() ? output_file(name) : input_file(name);
     hotstart.ic_file = hotstart.cold_start ? "NONE" : file;
 }
 
