@@ -100,6 +100,20 @@ TEST(ParentControl, ATelescopingGridNamedAfterTheCardFileGoesFirst) {
     }
 }
 
+TEST(ParentControl, ItsNamesMeanItsOwnFilesWhereThisRunHasTheSame) {
+    const temp_folder parents, own;
+    for (const temp_folder* folder : {&parents, &own}) folder->write("grids/fine.tel", "");
+    parents.write("bay_sol.h5", "");
+    bnd_parent_rec parent;
+    parent.control_file = parents.write("bay.korcards", "GRID_FILE 'grids\\fine.tel'\n");
+    grid = {};
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(own.path());
+    nest_read_control(parent);
+    std::filesystem::current_path(before);
+    EXPECT_EQ(parent.grid_file, parents.file("grids/fine.tel"));
+}
+
 TEST(ParentControl, ProjectionsMustFitAndSolutionsExist) {
     const temp_folder folder;
     bnd_parent_rec parent;

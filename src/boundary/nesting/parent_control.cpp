@@ -55,10 +55,13 @@ struct control_values {
     date_time start;
 };
 
+// The parent ran in its own folder, where this run may have files of the same names.
 std::string read_file_name(text_stream& cards, const bnd_parent_rec& parent) {
     std::string name;
     card_read(cards, name);
-    return found_file(name, filepath(parent.control_file));
+    const std::string folder = filepath(parent.control_file);
+    const std::string own = system_path(folder) / system_path(name);
+    return file_exists(own) ? own : found_file(name, folder);
 }
 
 // These cards may name files that the parent never writes.
