@@ -99,12 +99,13 @@ void read_cards() {
 // A telescoping grid of its own card, or named after the case, goes before the grid on GRID_FILE.
 void choose_grid() {
     if (file_exists(grid.tel_file)) {
-        if (grid.grid_type != grid_cartesian && grid.grid_file != grid.tel_file)
+        const std::string& other = grid.grid_type == grid_telescoping ? grid.second_tel_file : grid.grid_file;
+        if (grid.grid_type != grid_cartesian && !same_file(other, grid.tel_file))
             diag_print_warning("A telescoping grid takes the place of the one on GRID_FILE",
-                               "  Read:     " + grid.tel_file, "  Not read: " + grid.grid_file);
+                               "  Read:     " + grid.tel_file, "  Not read: " + other);
         grid.grid_type = grid_telescoping;
     } else if (grid.grid_type == grid_telescoping) {
-        grid.tel_file = grid.grid_file;
+        grid.tel_file = grid.second_tel_file;
     }
 }
 

@@ -20,11 +20,12 @@ std::string read_file_name(text_stream& cards) {
 }
 
 void read_grid_file(text_stream& cards) {
-    grid.grid_file = read_file_name(cards);
-    const std::string extension = lowercase(fileext(grid.grid_file));
+    const std::string file = read_file_name(cards), extension = lowercase(fileext(file));
     grid.grid_type = extension.starts_with("2dm") ? grid_mesh
                      : extension == "tel"         ? grid_telescoping
                                                   : grid_cartesian;
+    // The datasets of a telescoping grid stay in the data file.
+    (extension == "tel" ? grid.second_tel_file : grid.grid_file) = file;
 }
 
 void read_tel_file(text_stream& cards) {

@@ -35,6 +35,7 @@ struct grid_def {
     std::string grid_file;           // ZELB grid file or 2dm mesh
     std::string grid_depth_path;     // bathymetry inside it
     std::string tel_file;            // telescoping grid file
+    std::string second_tel_file;     // the one on GRID_FILE, which counts where there is no other
     std::string lat_file, lat_path;  // latitudes of the cells
     std::string lon_file, lon_path;
     std::string grid_celltype_path;

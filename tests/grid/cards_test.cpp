@@ -67,6 +67,7 @@ VERTICAL_PROJECTION_END
     take_cards(grid_cards, "GRID_FILE other.tel\n");
     EXPECT_EQ(grid.grid_type, grid_telescoping);
     EXPECT_EQ(grid.tel_file, run.card_dir + "refined.tel") << "a card of its own goes first";
+    EXPECT_EQ(grid.grid_file, run.card_dir + "my grid.h5") << "datasets stay where they are";
     take_cards(grid_cards, "GRID_FILE \"C:\\cases\\MESH.2DM\"\n");
     EXPECT_EQ(grid.grid_file, "C:\\cases\\MESH.2DM");
     EXPECT_EQ(grid.grid_type, grid_mesh);

@@ -212,7 +212,8 @@ TEST_F(DoubtfulInput, AGridBesideATelescopingGridOfTheCaseIsNamed) {
         EXPECT_EQ(count(log_of(std::string("GRID_FILE ") + file + "\n"),
                         "WARNING: A telescoping grid takes the place"),
                   1);
-    EXPECT_EQ(count(log_of("GRID_FILE case.tel\n"), "WARNING"), 0);
+    for (const char* same : {"case.tel", "'./case.tel'"})
+        EXPECT_EQ(count(log_of(std::string("GRID_FILE ") + same + "\n"), "WARNING"), 0);
 }
 
 TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {
