@@ -19,6 +19,7 @@
 #include "base/files.h"
 #include "base/held_log.h"
 #include "base/messages.h"
+#include "base/run_state.h"
 #include "base/text.h"
 
 namespace kor {
@@ -104,6 +105,17 @@ void check_not_written(const std::string& input) {
     if (const std::string* output = find_file(watched->outputs, input)) stop_at_clash(input, *output);
 }
 
+// A name with a folder counts from the working directory, where another case may have a file like it.
+void warn_of_namesake(const std::string& input) {
+    const std::string beside_cards = trimmed(run.card_dir) + input;
+    if (filepath(input).empty() || system_path(input).is_absolute() || !file_exists(beside_cards) ||
+        same_file(input, beside_cards))
+        return;
+    diag_print_warning("Two files have the name of an input: " + input,
+                       "  Read, from the working directory:  " + place_of(input).string(),
+                       "  Not read, from the card file's folder: " + place_of(beside_cards).string());
+}
+
 }  // namespace
 
 file_watch::file_watch() { watched.emplace(); }
@@ -118,6 +130,7 @@ void note_input(std::string_view given) {
     if (has_name(watched->inputs, name) || !file_exists(name) || find_file(watched->continued, name)) return;
     check_not_written(name);
     watched->inputs.push_back(name);
+    warn_of_namesake(name);
 }
 
 void note_output(std::string_view given) {

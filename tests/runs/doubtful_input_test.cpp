@@ -216,6 +216,27 @@ TEST_F(DoubtfulInput, AGridBesideATelescopingGridOfTheCaseIsNamed) {
         EXPECT_EQ(count(log_of(std::string("GRID_FILE ") + same + "\n"), "WARNING"), 0);
 }
 
+TEST_F(DoubtfulInput, OfTwoFilesOfOneNameBothAreNamed) {
+    const channel_grid& channel = channel_grids()[1];
+    const temp_folder folder;
+    channel.write(folder, [](double) { return 2.0; });
+    for (const char* file : {"met/wind.tsd", "calm/met/wind.tsd", "met/air.tsd"})
+        folder.write(file, "wind wind 3 1 '03/01/2020 00:00:00'\n0 5 180\n");
+    const auto log_of_wind = [&](const std::string& file) {
+        folder.write("case.korcards",
+                     "HYDRO_TIMESTEP 1 min\nDURATION_RUN 0\nMANNINGS_N_CONSTANT 0.02\n"
+                     "STARTING_DATE_TIME 2020-03-01 00:00:00\nWIND_INPUT_CURVE '" +
+                         file + "'\nEND_PARAMETERS\n");
+        EXPECT_EQ(run_kor(folder, "../case.korcards", "", "cd calm && ").status, 0);
+        return read_text_file(folder.file("KOR_DIAG.txt"));
+    };
+    const std::string log = log_of_wind("met/wind.tsd");
+    EXPECT_EQ(count(log, "WARNING: Two files have the name of an input: met/wind.tsd"), 1) << log;
+    EXPECT_LT(log.find("/calm/met/wind.tsd\n"), log.find("Not read")) << log;
+    for (const char* sound : {"met/air.tsd", "../met/wind.tsd"})
+        EXPECT_EQ(count(log_of_wind(sound), "WARNING"), 0) << sound;
+}
+
 TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {
     const std::string sand =
         "CALC_SEDIMENT_TRANSPORT ON\nSEDIMENT_GRAIN_SIZE 0.2\nCONSTANT_WAVE_HEIGHT 1\nCONSTANT_WAVE_PERIOD "
