@@ -127,11 +127,11 @@ void check_output_intervals() {
         const std::vector<double>& times = out.time_lists(list);
         const auto follows = [&](const output_group& group) { return group.on && group.list_no == list; };
         if (times.size() > 1 && times[0] == 0.0 && may_be_seconds(times[1]) &&
-            std::ranges::any_of(out.groups, follows))
+            !out.time_list_has_unit(list) && std::ranges::any_of(out.groups, follows))
             doubtful.push_back(time_line("Second time of TIME_LIST_" + std::to_string(list), times[1]));
     }
     for (const save_point_group& group : out.save_groups)
-        if (group.has_points() && may_be_seconds(group.interval / hour))
+        if (group.has_points() && may_be_seconds(group.interval / hour) && !group.interval_has_unit)
             doubtful.push_back(time_line("Interval of save points", group.interval / hour));
     if (!doubtful.empty()) warn("Results are written at hour 0 only: are these times in seconds?", doubtful);
 }

@@ -32,8 +32,11 @@ void read_unused_switch(text_stream& cards) {
 }
 
 card_entry interval_card(std::vector<std::string_view> names, save_point_group& group) {
-    return {std::move(names),
-            [&group](text_stream& cards) { group.interval = card_read_real(cards, "hrs", "sec"); }};
+    return {std::move(names), [&group](text_stream& cards) {
+                group.interval = card_read_real(cards, "hrs", "sec");
+                float number = 0.0f;
+                group.interval_has_unit = !lone_word(card_read_fields(cards, number)).empty();
+            }};
 }
 
 card_entry obs_cells_card(std::vector<std::string_view> names, obs_cell_group& group) {

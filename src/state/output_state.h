@@ -60,7 +60,8 @@ struct save_point_group {
         double x = 0.0, y = 0.0;  // on the map, m
     };
     std::string name;
-    float interval = 0.0f;  // s between two lines
+    float interval = 0.0f;           // s between two lines
+    bool interval_has_unit = false;  // its card names one
     std::vector<point> points = {};
 
     bool has_points() const { return !points.empty(); }
@@ -75,6 +76,7 @@ struct out_state {
 
     array1<output_group> groups{output_group_count};
     array1<std::vector<double>> time_lists{time_list_count};  // h
+    array1<bool> time_list_has_unit{time_list_count};         // its card names one
     std::vector<std::string> ascii_files;  // text datasets that this run has begun; kept by their writer
     std::optional<text_output> tecplot_history;  // open from the first output to the end of the run
 

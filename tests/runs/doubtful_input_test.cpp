@@ -162,7 +162,8 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {"WSE_OUT_TIMES_LIST 0", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
         {"TIME_LIST_1 1 0 7200 1800", "Second time of TIME_LIST_1: 1800 hrs"},
         {"SAVE_POINT a 0 50 50 HYDRO\nHYDRO_OUTPUT_INTERVAL 1800", "Interval of save points: 1800 hrs"},
-        {"TIME_LIST_1 1 0 48 24", ""},
+        {"TIME_LIST_1 1 0 48 24 ! days", ""},
+        {"TIME_LIST_1 1 0 8760 720 hrs\nSAVE_POINT a 0 50 50 HYDRO\nHYDRO_OUTPUT_INTERVAL 720 hrs", ""},
         // up to the very end is soon enough, and so is the end of the last step
         {sand + "DURATION_RAMP 2 hrs\nMORPH_START_TIME 2 hrs\nHOT_START_TIME 2\nHOT_START_INTERVAL 2\n"
                 "GLOBAL_STATISTICS 0 2 0.5\nTIME_LIST_1 1 2 2 0",

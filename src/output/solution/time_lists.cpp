@@ -50,7 +50,7 @@ void time_list_read(text_stream& cards, int list) {
     int count = 0;
     card_read(cards, count);
     free_reader line(cards.line(cards.line_number()).substr(0, list_line_width));
-    std::string name, unit = "hrs";
+    std::string name, unit;
     line.read(name, count);
     std::vector<time_range> ranges;
     double total = 0.0;
@@ -67,6 +67,8 @@ void time_list_read(text_stream& cards, int list) {
     if (line.cut_by_slash()) card_error(cards, ended_by_slash);
     if (line.read(unit) && std::isdigit(static_cast<unsigned char>(unit[0])))
         card_error(cards, "Before the triples of start, end and increment stands their number");
+    out.time_list_has_unit(list) = !is_comment(unit);
+    if (is_comment(unit)) unit = "hrs";
 
     // In whole seconds the factor is exact: that from seconds to hours would be 2 s off after a year.
     const double factor = unitconv_factor(unit.substr(0, 10), "sec") / 3600.0;
@@ -91,6 +93,7 @@ void time_series_read(text_stream& cards, int list) {
         card_error(cards, "Could not read " + free_form(count) + " output times");
     }
     warn_of_ignored_unit(cards, fields.rest_of_line(), {"hrs"});
+    out.time_list_has_unit(list) = !lone_word(fields.rest_of_line()).empty();
     out.time_lists(list) = std::move(times);
 }
 
