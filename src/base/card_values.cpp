@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <iomanip>
+#include <iterator>
 #include <limits>
 #include <sstream>
 
@@ -119,19 +120,28 @@ std::string lone_word(std::string_view rest_of_line) {
     return next.empty() || next.find_first_of("!#/") == 0 ? word : "";
 }
 
+namespace {
+
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+// 0,025 is one; in 0,5.0,270 commas part the numbers. One may stand behind each.
+bool has_decimal_comma(const std::string& word) {
+    const std::size_t at = word.find_first_of(",.");
+    return at != word.npos && at > 0 && at + 1 < word.size() && word[at] == ',' && is_digit(word[at - 1]) &&
+           is_digit(word[at + 1]) && word.find_first_of(",.", at + 1) >= word.size() - 1;
+}
+
+}  // namespace
+
 // Where 0,025 stands for 0.025, the card has taken 0.
 bool warn_of_decimal_comma(const text_stream& in, std::string_view rest_of_line) {
-    const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
     const std::size_t rest = rest_of_line.find_first_not_of(" \t,");
     if (rest == rest_of_line.npos || !is_digit(rest_of_line[rest])) return false;
-    const std::string line = card_at_place(in);
-    for (std::size_t at = line.find(','); at != line.npos; at = line.find(',', at + 1))
-        if (at > 0 && at + 1 < line.size() && is_digit(line[at - 1]) && is_digit(line[at + 1])) {
-            diag_print_warning("A comma ends a number, and the rest is not read", "  " + line,
-                               "  Write decimals with a point");
-            return true;
-        }
-    return false;
+    std::istringstream words{std::string(in.line(in.line_number()))};
+    if (std::none_of(std::istream_iterator<std::string>(words), {}, has_decimal_comma)) return false;
+    diag_print_warning("A comma ends a number, and the rest is not read", "  " + card_at_place(in),
+                       "  Write decimals with a point");
+    return true;
 }
 
 word_behind_card lone_word_behind(const text_stream& cards, std::string_view rest_of_line) {

@@ -141,6 +141,9 @@ TEST(Series, WhatTheHeaderDoesNotCountIsReported) {
     EXPECT_EQ(warning("t.tsd", table + "\n12 3\n").substr(0, 47),
               ", line 4\n  Only 2 rows of 2 columns are read\n\n");
     EXPECT_EQ(warning("t.tsd", table + " 3\n").substr(0, 8), ", line 3");
+    for (const char* row : {"0,1.5,2", "0,1,2", "0, 1.5, 2"})
+        EXPECT_EQ(warning("t.tsd", "a b 2 1 '05/20/2014'\n" + std::string(row) + "\n").substr(0, 47),
+                  ", line 2\n  Only 1 rows of 2 columns are read\n\n");
     EXPECT_EQ(warning("t.tsd", "a b 2 2 '05/20/2014'\n0 1,5\n6 2").substr(0, 15), ", line 2: 0 1,5");
 
     // Nor does a unit that it names.
