@@ -134,6 +134,10 @@ wind_series read_wind_series(const std::string& file, const std::string& path) {
         diag_print_error("Time series length in wind speed and direction ", "  files do not match",
                          "  " + source);
     check_times(series.time, source);
+    constexpr float light_air = 3.0f;  // m/s; it may not turn a vane
+    for (int k = 1; k <= series.speed.extent(); ++k)
+        if (series.direction(k) < -900.0f && series.speed(k) > 0.0f && series.speed(k) < light_air)
+            series.speed(k) = 0.0f;
     return series;
 }
 

@@ -174,7 +174,9 @@ TEST(WindSeries, MissingAndImpossibleWindsAreNamed) {
         const char *refused, *warning;
     } cases[] = {
         {"0 5 90\n3600 -999 -999\n7200 5 90\n", "At 1 h: -999 m/s", ""},
+        {"0 5 90\n3600 4 -999\n7200 5 90\n", "At 1 h: 4 m/s from -999", ""},
         {"0 5 90\n3600 0 -999\n7200 5 90\n", "", ""},                         // a calm has no direction
+        {"0 5 90\n3600 2 -999\n7200 5 90\n", "", ""},                         // nor may light air have one
         {"0 5 90\n14400 5 90\n18000 -999 -999\n", "", ""},                    // behind the run
         {"0 330 5\n14400 330 5\n", "", "No storm has such a wind: 330 m/s"},  // speed and direction swapped
     };
@@ -187,6 +189,7 @@ TEST(WindSeries, MissingAndImpossibleWindsAreNamed) {
         EXPECT_EQ(message.empty(), !*refused) << message;
         EXPECT_TRUE(has(message, refused)) << message;
         EXPECT_TRUE(has(c.log(), warning)) << rows;
+        if (has(rows, "2 -999")) EXPECT_EQ(wind.wind_curve_x(2), 0.0f);
     }
 }
 
