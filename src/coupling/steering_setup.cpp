@@ -1,5 +1,11 @@
 // The set-up of a run with waves: what it needs before it starts, and the coupling's arrays on the flow grid
 // and on the wave grid.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <vector>
+
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -100,10 +106,23 @@ float median(std::vector<float> values) {
     return *middle;
 }
 
-// Of the wet flow cells on the wave grid, m
+// By how much the wet flow cells on the wave grid lie deeper than the depth file there, m
 struct two_beds {
-    std::vector<float> depths;       // of their water
-    std::vector<float> differences;  // by how much they lie deeper than the depth file there
+    struct range {
+        float least = std::numeric_limits<float>::infinity(), most = -least;
+    };
+    std::vector<float> depths;  // of the flow cells' water
+    std::vector<float> differences;
+    std::map<std::pair<int, int>, range> squares;  // the same, between the centres of four wave cells each
+
+    // What remains after a shift of the level. One wave cell may hold a marsh and its creeks, so a square
+    // counts only if the shift lies beyond all its differences.
+    float misfit(float shift) const {
+        std::vector<float> rest;
+        for (const auto& [corner, found] : squares)
+            rest.push_back(std::abs(shift - std::clamp(shift, found.least, found.most)));
+        return median(std::move(rest));
+    }
 };
 two_beds beds_of_both_grids() {
     const exchange_state& x = exchange;
@@ -112,8 +131,11 @@ two_beds beds_of_both_grids() {
     two_beds beds;
     for (int c = 1; c <= grid.ncells; ++c) {
         if (x.w2f_idx(1, c) <= 0 || flow.iwet(c) != 1) continue;
+        const float difference = -grid.zb(c) - depth(c);
         beds.depths.push_back(flow.h(c));
-        beds.differences.push_back(-grid.zb(c) - depth(c));
+        beds.differences.push_back(difference);
+        two_beds::range& square = beds.squares[{x.w2f_idx(1, c), x.w2f_idx(2, c)}];
+        square = {std::min(square.least, difference), std::max(square.most, difference)};
     }
     return beds;
 }
@@ -194,20 +216,17 @@ void check_wave_grid_place() {
                                 : "The wave grid covers no cell of the flow grid");
 }
 
-// Two datums shift all cells alike. Relief that the two grids resolve differently scatters more than that,
-// and the beds of two places still more.
+// Two datums shift all cells alike; the beds of two places differ more than that.
 void check_wave_grid_bed() {
-    constexpr float negligible = 0.1f;       // m
-    constexpr float of_other_place = 0.25f;  // of the depth
-    auto [depths, differences] = beds_of_both_grids();
-    if (differences.empty()) return;
-    const float shift = median(differences);
-    for (float& difference : differences) difference = std::abs(difference - shift);
-    const float scatter = median(differences);
-    if (scatter > of_other_place * median(depths))
+    constexpr float negligible = 0.1f, of_two_surveys = 0.5f;  // m
+    constexpr float of_other_place = 0.25f;                    // of the depth
+    const two_beds beds = beds_of_both_grids();
+    if (beds.differences.empty()) return;
+    const float shift = median(beds.differences), misfit = beds.misfit(shift);
+    if (misfit > std::max(of_two_surveys, of_other_place * median(beds.depths)))
         return warn_of_place(
             "The depth file and the flow grid have different beds: is the wave grid in place?");
-    if (std::abs(shift) < std::max(negligible, scatter)) return;
+    if (std::min(std::abs(shift), beds.misfit(0.0f)) < std::max(negligible, misfit)) return;
     diag_print_warning("The flow grid and the wave model's depth file do not agree: ",
                        "  The flow grid lies " + fixed(std::abs(shift), 5, 2) + " m " +
                            (shift > 0.0f ? "deeper" : "higher") + " (median of its wet cells)",

@@ -486,16 +486,23 @@ TEST(SteeredRuns, AWaveGridBesideTheFlowGridGetsAWarning) {
 
 TEST(SteeredRuns, ADepthFileThatDoesNotFitTheFlowGridGetsAWarning) {
     const beach plane{.across = 12, .along = 3, .depth = [](double y) { return 3.0 - y / 50.0; }};
-    const std::pair<std::function<double(double)>, const char*> cases[] = {
+    const struct {
+        std::function<double(double)> depth;
+        const char* warning;
+        int finer = 1;
+    } cases[] = {
         {[&](double y) { return plane.depth(y) + 0.3; }, "The flow grid lies  0.30 m deeper"},
-        {[&](double y) { return plane.depth(120.0 - y); }, "have different beds"}};  // a mirrored wave grid
-    for (const auto& [depth, warning] : cases) {
+        {[&](double y) { return plane.depth(120.0 - y); }, "have different beds"},  // a mirrored wave grid
+        {[&](double y) { return plane.depth(y) + std::sin(y * std::numbers::pi / 10.0); }, "", 4}};  // creeks
+    for (const auto& [depth, warning, finer] : cases) {
         plane.write(steering + schedule(0.1, 120, 0.1));
-        write_cartesian_grid(plane.folder.file("case_grid.h5"), 3, 12,
-                             {.depth = [&](double, double y) { return depth(y); }, .uniform = true});
+        write_cartesian_grid(plane.folder.file("case_grid.h5"), 3 * finer, 12 * finer,
+                             {.depth = [&](double, double y) { return depth(y); },
+                              .cell_size = cell_size / finer,
+                              .uniform = true});
         const program_run result = run_kor(plane.folder, "case.korcards");
         EXPECT_EQ(result.status, 0);
-        EXPECT_EQ(count_of(result.console, "WARNING"), 1) << result.console;
+        EXPECT_EQ(count_of(result.console, "WARNING"), *warning ? 1 : 0) << result.console;
         EXPECT_TRUE(contains(result.console, warning)) << result.console;
     }
 }
