@@ -22,28 +22,35 @@ namespace {
 // empty the cell before it. Froude numbers from 1 to 1.5 lead over, as a sudden change repeats steps.
 // Direction and speed are those of the step's start, so that the iterations settle. The fluxes of a mesh do
 // not come from this depth.
-float depth_of_fast_water(int k, int i, float hk) {
-    const int n = grid.cell2cell(k, i);
-    if (grid.ncells_mesh > 0 || n > grid.ncells || flow.iwet(i) == 0 || flow.iwet(n) == 0) return hk;
-    const float towards_n = grid.fnx(k, i) * flow.u1(i) + grid.fny(k, i) * flow.v1(i);
-    const float towards_i = -grid.fnx(k, i) * flow.u1(n) - grid.fny(k, i) * flow.v1(n);
-    const int from = towards_n > towards_i ? i : n;
-    const float own_depth = depth_from_level(from);
-    if (own_depth >= hk) return hk;
-    const float waves = std::sqrt(gravity * std::max(flow.h1(from), flow.min_depth));
-    const float froude = std::max(towards_n, towards_i) / waves;
-    return hk + std::clamp(2.0f * (froude - 1.0f), 0.0f, 1.0f) * (own_depth - hk);
+void carry_depth_of_fast_water(int i) {
+    const float u = flow.u1(i), v = flow.v1(i);
+    const float waves = std::sqrt(gravity * std::max(flow.h1(i), flow.min_depth));
+    if (flow.iwet(i) == 0 || u * u + v * v <= waves * waves) return;
+    const float own_depth = depth_from_level(i);
+    for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+        const int n = grid.cell2cell(k, i);
+        if (n > grid.ncells || flow.iwet(n) == 0) continue;
+        const float nx = grid.fnx(k, i), ny = grid.fny(k, i), speed = nx * u + ny * v;
+        if (speed <= -nx * flow.u1(n) - ny * flow.v1(n)) continue;  // the water comes from there
+        const float hk = flow.hk(k, i), share = std::clamp(2.0f * (speed / waves - 1.0f), 0.0f, 1.0f);
+        flow.hk(k, i) = flow.hk(grid.cell_from_cell(k, i), n) = hk + share * std::min(own_depth - hk, 0.0f);
+    }
 }
 
 // Face depths and the pressure gradient
 void use_face_pressures() {
-#pragma omp parallel for schedule(static)
-    for (int i = 1; i <= grid.ncells; ++i) {
-        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
-            const float hk = std::max(flow.min_depth, flow.pk(k, i) * gravinv - grid.zbk(k, i));
-            flow.hk(k, i) = depth_of_fast_water(k, i, hk);
+#pragma omp parallel
+    {
+#pragma omp for schedule(static)
+        for (int i = 1; i <= grid.ncells; ++i) {
+            for (int k = 1, faces = grid.ncface(i); k <= faces; ++k)
+                flow.hk(k, i) = std::max(flow.min_depth, flow.pk(k, i) * gravinv - grid.zbk(k, i));
+            std::tie(flow.dpx(i), flow.dpy(i)) = der_grad_from_faces(i, flow.p, flow.pk);
         }
-        std::tie(flow.dpx(i), flow.dpy(i)) = der_grad_from_faces(i, flow.p, flow.pk);
+        if (grid.ncells_mesh == 0) {
+#pragma omp for schedule(static)
+            for (int i = 1; i <= grid.ncells; ++i) carry_depth_of_fast_water(i);
+        }
     }
 }
 

@@ -51,17 +51,20 @@ float skewness_source(int i) {
     return 0.2f * sum;
 }
 
+bool is_fast(int k, int i) {
+    constexpr float slow = 0.1f;  // square of the Froude number
+    const float hk = flow.hk(k, i), section = grid.ds(k, i) * hk, flux = flow.flux(k, i);
+    return flux * flux > slow * gravity * hk * section * section;
+}
+
 // Fast water brings more where it is deeper above the face, whatever the slope: how its discharge answers a
 // correction there, m3/s per m2/s2. Without this the corrections of a long river would overshoot, and only
 // short steps would converge. Water slower than a third of its waves does without. Overfalls and structures
 // have answers of their own; the fluxes of a mesh do not come from the depth at the face.
 float answer_to_depth(int k, int i) {
-    constexpr float slow = 0.1f;  // square of the Froude number
-    if (grid.ncells_mesh > 0) return 0.0f;
-    const float hk = flow.hk(k, i), section = grid.ds(k, i) * hk, flux = std::abs(flow.flux(k, i));
-    if (flux * flux <= slow * gravity * hk * section * section) return 0.0f;
+    if (!is_fast(k, i) || grid.ncells_mesh > 0) return 0.0f;
     if (grid.cell2cell(k, i) > grid.ncells || is_overfall(k, i) || struct_parts_water(k, i)) return 0.0f;
-    return flux / hk * gravinv;
+    return std::abs(flow.flux(k, i)) / flow.hk(k, i) * gravinv;
 }
 
 void couple_fast_water(int i) {
@@ -81,21 +84,21 @@ void couple_fast_water(int i) {
 void find_imbalance() {
     const auto write = [c1 = new_level_weight()](int i) {
         float outflow = 0.0f;
-        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) outflow += flow.flux(k, i);
+        bool any_fast = false;
+        for (int k = 1, faces = grid.ncface(i); k <= faces; ++k) {
+            outflow += flow.flux(k, i);
+            any_fast |= is_fast(k, i);
+        }
         flow.sp(i) = c1 * flow.spp_st(i);
         flow.su(i) = (c1 * flow.p(i) - flow.sup_st(i)) * flow.spp_st(i) - outflow;
+        if (any_fast) couple_fast_water(i);
     };
 #pragma omp parallel
-    for_plain_and_skewed_cells(
-        [write](int i) {
-            write(i);
-            couple_fast_water(i);
-        },
-        [write](int i) {
-            write(i);
-            flow.su(i) += skewness_source(i);
-            couple_fast_water(i);
-        });
+    for_plain_and_skewed_cells(write, [write](int i) {
+        const float source = skewness_source(i);  // before fast water changes the coefficients
+        write(i);
+        flow.su(i) += source;
+    });
 }
 
 }  // namespace
