@@ -48,12 +48,12 @@ float normal_velocity(int k, int i) { return flow.flux(k, i) / (flow.hk(k, i) * 
 // Where slope and force change from cell to cell, they don't cancel in each of them, though no water passes
 // the faces. So the velocity of a cell is kept to what its faces carry.
 
-// The crest of a wave or a bore is faster than the faces beside it. It stays in a cell for many short steps,
-// and would lose its momentum if each of them cut it. So there is some room, unless it leaves within the
-// step.
+// The crest of a wave or a bore is faster than the faces beside it: by (pi / n)^2 in a wave of n cells. Cut
+// at the end of every step, it would lose its height. So there is room for waves that last ten steps, if they
+// are seven cells long; what is shorter the steps damp anyway.
 float room_for_crests(int i, float width) {
-    const float crossed = timing.dt * std::sqrt(gravity * flow.h(i)) / width;
-    return 1.0f + 0.2f * std::max(1.0f - crossed, 0.0f);
+    const float crossed = timing.dt * std::sqrt(gravity * flow.h(i)) / width;  // cells in a step
+    return 1.0f + std::min(0.1f / (crossed * crossed), 0.2f);
 }
 
 // Of a rectangular cell. Faces across the other axis count as 0, so the range always holds it.

@@ -382,5 +382,26 @@ TEST(DeepBasin, FollowsTheTideOverItsSill) {
     }
 }
 
+// Waves of 21 minutes travel up a gulf and double at its end. A step lasts as long as they take to cross a
+// cell.
+TEST(LongGulf, BringsWavesOfMinutesToItsEnd) {
+    constexpr double depth = 20.0, width = 500.0;
+    const double crossing = width / std::sqrt(9.81 * depth), period = 36.0 * crossing;
+    const auto even = [=](double, double) { return depth; };
+    make_telescoping_grid(3, 150, {.depth = even, .cell_size = width, .uniform = true});
+    flow_run run{float(crossing)};
+    timing.implicit_weight = 1.0f;
+    timing.duration_ramp = float(period / 3600.0);
+    run.add_boundary(edge::south, "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC " +
+                                      std::to_string(360.0 * 3600.0 / period) + " 0.05 90\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+    float highest = 0.0f;
+    while (timing.time_sec < 8.0 * period) {
+        run.step();
+        if (timing.time_sec > 7.0 * period) highest = std::max(highest, flow.eta(grid.ncells));
+    }
+    EXPECT_NEAR(highest, 0.1f, 0.005f);
+}
+
 }  // namespace
 }  // namespace kor

@@ -51,8 +51,9 @@ TEST_F(StepEnd, VelocitiesStayNearThoseOfTheFacesAndDryCellsAreStill) {
     flow.iwet(dry) = 0;
     flow.visk.fill(3.0f);
     const float crossing = 10.0f / std::sqrt(5.0f * gravity);  // of a wave through a cell, s
-    for (const auto& [dt, room] : {std::pair(0.5f * crossing, 1.1f), std::pair(360.0f, 1.0f)}) {
-        timing.dt = dt;
+    for (const auto& [crossed, room] :
+         {std::pair(0.5f, 1.2f), std::pair(1.0f, 1.1f), std::pair(10.0f, 1.001f)}) {
+        timing.dt = crossed * crossing;
         velface_eta();
         EXPECT_FLOAT_EQ(flow.u(middle), room * 0.3f);
         EXPECT_FLOAT_EQ(flow.v(middle), room * -0.4f);
