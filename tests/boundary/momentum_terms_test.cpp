@@ -85,13 +85,14 @@ TEST(MomentumTerms, AUniformCurrentPassesOpenBoundaries) {
     expect_current_is_solution("flux");
 }
 
-// Behind a given level, a face that draws in more than those beside it brings the mean speed of all within 50
-// depths. Slower inflow and water that leaves have the speed of their own face.
+// Behind a given level, a face that draws in more than those beside it brings the mean speed of two on each
+// side, and of all within 50 depths. Slower inflow and water that leaves have the speed of their own face.
 TEST(MomentumTerms, NoFaceFeedsAJetOfItsOwn) {
     struct {
         float depth;
         std::array<float, 4> through, behind;  // m/s, outwards
     } const cases[] = {
+        {0.9f, {-3.0f, 0.0f, 0.0f, 0.0f}, {-1.0f, 0.0f, 0.0f, 0.0f}},
         {5.9f, {-3.0f, 0.0f, 0.0f, 0.0f}, {-1.0f, 0.0f, 0.0f, 0.0f}},
         {6.1f, {-3.0f, 0.0f, 0.0f, 0.0f}, {-0.75f, 0.0f, 0.0f, 0.0f}},
         {5.0f, {-0.2f, -0.4f, -0.2f, -0.2f}, {-0.2f, -0.25f, -0.2f, -0.2f}},

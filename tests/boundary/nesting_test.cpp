@@ -522,11 +522,10 @@ TEST(NestedBoundary, CellsOutsideTheParentAreCountedBeforeTheStart) {
     bnd_parent_rec parent;
     cartesian_sea(folder, parent);
     testing::internal::CaptureStdout();
-    make_child(folder, parent, 665, 64);
+    make_child(folder, parent, 571, 30);
     const std::string console = testing::internal::GetCapturedStdout();
     for (const char* number : {"2 of 3", "4 of 4"})
-        EXPECT_NE(console.find(std::string("the outermost cell centres of its parent\n  ") + number),
-                  std::string::npos)
+        EXPECT_NE(console.find(std::string("lie outside its parent\n  ") + number), std::string::npos)
             << console;
 }
 
@@ -620,7 +619,7 @@ TEST(NestedBoundary, WrittenLevelsHaveNoGaps) {
     const temp_folder folder;
     bnd_parent_rec parent;
     cartesian_sea(folder, parent);
-    make_child(folder, parent, 665, 64);
+    make_child(folder, parent, 571, 30);
     auto &levels = bnd.nest_wse[0], &outside = static_cast<bnd_nest_wse_rec&>(bnd.nest_wsevel[0]);
     levels.wse_out = outside.wse_out = true;
     levels.wse_out_file = folder.file("levels.tsd");

@@ -497,6 +497,27 @@ TEST(PointTransfer, LinearFieldsOfATurnedParentGrid) {
     }
 }
 
+// Between the outermost centres and the edge of the water a cell's own value holds, not that of the next
+// place which has four around it: that may lie behind a barrier.
+TEST(PointTransfer, PointsBesideLandTakeTheCellAroundThem) {
+    test_grid_options place = on_the_map();
+    place.uniform = true;
+    make_grid(grid_telescoping, 12, 9, place);
+    const rectangular_cells parent{grid.ncells,    grid.grid_x0,  grid.grid_y0, grid.grid_angle,
+                                   grid.x,         grid.y,        grid.cell_dx, grid.cell_dy,
+                                   grid.cell2cell, grid.face_dir, grid.ncface};
+    const local_frame frame(grid.grid_x0, grid.grid_y0, grid.grid_angle);
+    const plane_point at =
+        frame.to_map({grid.x(1) - 0.3 * grid.cell_dx(1), grid.y(1) - 0.2 * grid.cell_dy(1)});
+    const array1<float> xp(1, float(at.x)), yp(1, float(at.y));
+    array2<int> idx;
+    array2<float> w;
+    interp_coef_grid2pts(parent, xp, yp, 1.0e6f, idx, w);
+    EXPECT_EQ(idx(0, 1), 1);
+    EXPECT_EQ(idx(1, 1), 1);
+    EXPECT_EQ(w(1, 1), 1.0f);
+}
+
 TEST(PointTransfer, TriangleMesh) {
     // A unit square of two triangles.
     array1<float> xn(4), yn(4), xp(4), yp(4);

@@ -150,7 +150,7 @@ void warn_of_cells_outside(bnd_nest_wse_rec& boundary) {
     boundary.lack_reported = outside == boundary.ncells;
     if (outside > 0)
         warn_about(boundary,
-                   {"Cells of a nested boundary lie beyond the outermost cell centres of its parent",
+                   {"Cells of a nested boundary lie outside its parent",
                     "  " + free_form(outside) + " of " + free_form(boundary.ncells),
                     "  They follow the others of the string; if there are none, their level stays"});
 }

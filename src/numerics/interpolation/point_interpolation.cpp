@@ -32,8 +32,13 @@ void grid_to_points(const rectangular_cells& source, int npts, float taper, arra
         weighted_sources found = cells.find(
             p, [&](int i) { return cells.distance(p, i) < 0.001; }, true);
         if (found.n == 0) {
-            const int i = cells.nearest(p);
-            found = outside(i, i > 0 ? cells.distance(p, i) : 0, taper);
+            // Between the outermost centres and the edge of the water the cell's own value holds.
+            if (const int around = cells.cell_at(p)) {
+                found = {1, {around}, {1.0f}};
+            } else {
+                const int i = cells.nearest(p);
+                found = outside(i, i > 0 ? cells.distance(p, i) : 0, taper);
+            }
         }
         store(found, n, idx, w);
     }

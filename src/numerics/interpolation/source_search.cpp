@@ -79,17 +79,18 @@ bool rectangle_search::find_corners(const box_tree& sets, plane_point p, weighte
     return true;
 }
 
+bool rectangle_search::holds(int i, plane_point p) const {
+    return 2 * std::abs(cells_.x(i) - p.x) <= cells_.dx(i) + 1e-5 &&
+           2 * std::abs(cells_.y(i) - p.y) <= cells_.dy(i) + 1e-5;
+}
+
 bool rectangle_search::find_triangle(plane_point p, bool only_first, weighted_sources& found) const {
-    const auto holds = [&](int i) {
-        return 2 * std::abs(cells_.x(i) - p.x) <= cells_.dx(i) + 1e-5 &&
-               2 * std::abs(cells_.y(i) - p.y) <= cells_.dy(i) + 1e-5;
-    };
-    const int first = cells_tree_.first(p.x, p.y, holds);
+    const int first = cell_at(p);
     if (first == 0) return false;
     if (fan_.find(first, p, found)) return true;
     if (only_first) return false;
     // Where columns and rows are uneven, a corner of a cell can lie beyond all of its own triangles.
-    return cells_tree_.first(p.x, p.y, [&](int i) { return holds(i) && fan_.find(i, p, found); }) > 0 ||
+    return cells_tree_.first(p.x, p.y, [&](int i) { return holds(i, p) && fan_.find(i, p, found); }) > 0 ||
            fan_.find_next_to(first, p, found);
 }
 

@@ -59,12 +59,17 @@ class rectangle_search {
             return found;
         return {};
     }
+    // The first cell that holds p; 0 outside the grid.
+    int cell_at(plane_point p) const {
+        return cells_tree_.first(p.x, p.y, [&](int i) { return holds(i, p); });
+    }
     int nearest(plane_point p) const {
         return cells_tree_.nearest(p.x, p.y, [&](int i) { return fan_.distance2(p, i); });
     }
     double distance(plane_point p, int i) const { return std::sqrt(fan_.distance2(p, i)); }
 
   private:
+    bool holds(int i, plane_point p) const;
     bool find_corners(const box_tree& sets, plane_point p, weighted_sources& found) const;
     bool find_triangle(plane_point p, bool only_first, weighted_sources& found) const;
 
