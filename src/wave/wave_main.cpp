@@ -109,11 +109,12 @@ void join_flow_clock(wave_files& files) {
     const bool goes_on = !hotstart.cold_start && steer.steering_interval > 0.0f;
     const double intervals = goes_on ? timing.time_sec_dp / steer.steering_interval : 0.0;
     wave.spectra_skipped = int(intervals * (1.0 + steering_time_rounding));
-    files.spectra.warn_of_repetition(wave_runs_of_steered_run());
+    const int wave_runs = wave_runs_of_steered_run();
+    files.spectra.warn_of_repetition(wave_runs);
     if (!goes_on) return;
     wave.saved_hours = timing.time_sec_dp / 3600.0;
     files.wind.skip_for_warm_start(wave.spectra_skipped);
-    files.output.earlier_stamps = files.spectra.skip_for_warm_start(wave.spectra_skipped);
+    files.output.earlier_stamps = files.spectra.skip_for_warm_start(wave.spectra_skipped, wave_runs);
 }
 
 // The wind writes its counter before the other fields are read.

@@ -138,7 +138,7 @@ TEST_F(WaveSpectrum, NestedSpectraOfALaterDayBeginWhereTheirStampsSay) {
     timing.time_end = 2 * 86400.0f;
     const struct {
         std::string first_stamp;
-        int first_used;
+        int first_used, more = 0;  // spectra than the run needs
     } cases[] = {{"1", 9},
                  {"9", 1},
                  {"5", 5},
@@ -151,11 +151,14 @@ TEST_F(WaveSpectrum, NestedSpectraOfALaterDayBeginWhereTheirStampsSay) {
                  {"201405200000", 9},
                  {"2013052100", 9},
                  {"9999999999", 9},
-                 {"20140521000000", 9}};
+                 {"20140521000000", 9},
+                 {"2", 9},  // a whole file that counts from elsewhere
+                 {"2014052003", 9},
+                 {"2014052100", 1, 16}};
     for (const std::string passes : {"iview 0", "iview 2"}) {
         options("ibnd 1 iprp 0 " + passes);
         for (const auto& c : cases) {
-            std::string seas = rising_seas(8 + c.first_used, "1 0");
+            std::string seas = rising_seas(8 + c.first_used + c.more, "1 0");
             seas.replace(seas.find("\n1 ") + 1, 1, c.first_stamp);
             for (const char* file : {"case.eng", "wave.spc"}) write(file, seas);
             EXPECT_EQ(count_of(run_steered(1), "The spectra end before"), 0) << c.first_stamp;

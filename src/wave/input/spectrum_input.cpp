@@ -162,16 +162,20 @@ void spectrum_input::take_stamp(reading how) const {
 }
 
 // A coarser run that has gone on from a saved state writes nested spectra from there on: so many are missing
-// at the beginning of the file. Stamps that do not fit the run's clock say nothing.
-int spectrum_input::missing_spectra() const {
+// at the beginning of the file. Stamps can also count from elsewhere: those that do not fit the run's clock
+// say nothing, nor do any but the saved state's where the file has enough for the whole run from hour 0.
+int spectrum_input::missing_spectra(int wave_runs) const {
     if (!wave.reads_nested_form() || wave.spectra_skipped == 0) return 0;
     const double missing = std::round(intervals_until(first_stamp_));
-    return missing > 0.0 && missing <= wave.spectra_skipped ? int(missing) : 0;
+    if (missing <= 0.0 || missing > wave.spectra_skipped) return 0;
+    const bool begins_at_saved_state = missing == wave.spectra_skipped;
+    spectrum_file ahead = *file_;
+    return begins_at_saved_state || !ahead.skip(1LL * wave_runs * records_per_pass(ahead)) ? int(missing) : 0;
 }
 
 // A single spectrum is meant to serve all runs, and "nest.dat" goes on with its last ones.
 void spectrum_input::warn_of_repetition(int wave_runs) const {
-    wave_runs -= missing_spectra();
+    wave_runs -= missing_spectra(wave_runs);
     const auto check = [&](spectrum_file ahead) {
         const int per_run = records_per_pass(ahead);
         if (ahead.skip(1LL * wave_runs * per_run) || ahead.records_read <= per_run) return;
@@ -185,10 +189,10 @@ void spectrum_input::warn_of_repetition(int wave_runs) const {
     if (second_) check(*second_);
 }
 
-std::vector<int> spectrum_input::skip_for_warm_start(int count) {
+std::vector<int> spectrum_input::skip_for_warm_start(int count, int wave_runs) {
     wave_report("");
     wave_report("Skipping ", count, " spectra");
-    const int missing = missing_spectra();
+    const int missing = missing_spectra(wave_runs);
     if (missing > 0) wave_report("  The file lacks the first ", missing);
     std::vector<int> stamps;
     for (int n = 0; n < count; ++n) {

@@ -16,8 +16,9 @@ class spectrum_input {
     void open_second_sea(const cycle_label& label);  // when iview asks for it and there is such a file
     // Sets nf_in, nd_in, freq_in and the water level of the first spectrum.
     void open(text_stream spec_file, const cycle_label& label);
-    void warn_of_repetition(int wave_runs) const;     // when a steered run makes more than they serve
-    std::vector<int> skip_for_warm_start(int count);  // returns the time parts of their stamps
+    void warn_of_repetition(int wave_runs) const;  // when a steered run makes more than they serve
+    // Of a run that makes so many from hour 0 on. Returns the time parts of their stamps.
+    std::vector<int> skip_for_warm_start(int count, int wave_runs);
 
     bool has_second_sea() const { return second_.has_value(); }
     bool uses_nest_dat() const { return nest_dat_; }
@@ -39,7 +40,7 @@ class spectrum_input {
     void take_stamp(reading how) const;
     void skip_earlier_cycles();
     void return_to_last_cycle();
-    int missing_spectra() const;
+    int missing_spectra(int wave_runs) const;
     void warn_of_missing_wind(const spectrum_record& record);
 
     std::optional<spectrum_file> file_, second_;
