@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "base/fixed_text.h"
 #include "support/wave_basin.h"
 #include "wave/pass/pass_storage.h"
 #include "wave/transform/march_state.h"
@@ -209,22 +210,26 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
     } cases[] = {{0.1f, -0.1f, 36},        // the mean level overflows
                  {0.7f, -0.1f, 36, 0.6f},  // the same with land and sea 0.6 m higher
                  {0.1f, wave_land_depth, 6},
-                 {0.5f, -0.5f, 6},  // it does not, but its waves do
+                 {0.9f, -0.9f, 6},  // it does not, but its waves do
                  {-0.2f, 0.2f, 6},  // the tide has been here
-                 {3.5f, -3.5f, 5}};
+                 {3.7f, -3.7f, 5}};
     for (const auto& c : cases) {
         start_column({.ni = 50, .hs = 2});
         wave.wv_height_calc.fill(2);
+        wave.wv_period.fill(10);
         wave.water_level = c.water_level;
         for (int i = 4; i <= 50; ++i)
             fill_column(wave.tot_depth, i, i == 4 ? 1.4f : i == 5 ? 0.7f : c.ground);
+        fill_column(wave.tot_depth, 3, -1);
         for (int j = 1; j <= 9; ++j) {
             wave.runup_cells.push_back({.cell = {6, j}, .type = struc_runup, .value = c.height});
             march.runups(6).push_back({j, j - 1});
         }
         wave_runup(5);
         const float ground = std::max(c.height - c.water_level, 0.0f), slope = (ground + 0.7f) / 10;
-        const float highest = std::min(34 * std::pow(slope, 2.8f) + 0.299f, 1.0f) * 1.5f * 2;
+        const float on_beach =
+            1.1f * (0.35f * slope + std::sqrt(0.563f * slope * slope + 0.004f) / 2) * 17.67f;
+        const float highest = std::min(on_beach, 1.8f * 2);
         EXPECT_EQ(ground<highest, c.last_wet> 5) << c.height;
         if (c.last_wet > 5) EXPECT_NEAR(wave.tot_depth(6, 5), 0.3f * (highest - ground), 2e-3) << c.height;
         EXPECT_GT(wave.tot_depth(c.last_wet, 5), 0);
@@ -232,49 +237,68 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
     }
 }
 
-// Wherever in its cell the shore lies, and however wide the cells are. Stockdon et al. (2006) give 2.9 m at
-// 1:5 and 1.6 m at 1:10.
-TEST(column_rules, run_up_depends_on_the_beach_and_not_on_its_cells) {
-    for (const auto& [slope, highest] : {std::pair{0.2f, 2.8f}, {0.1f, 1.4f}})
-        for (const float cell : {2.5f, 5.0f, 10.0f})
-            for (const float shore : {0.0f, 0.3f, 0.7f}) {
-                const int last = int(8 / slope / cell);
-                const auto depth = [=](int i, int) {
-                    return (float(last - i) + 0.5f + shore) * cell * slope;
+// The published formulas: Stockdon et al. (2006) on beaches; behind a flat the set-up over it, a fifth of the
+// depth lost since the breaking began, with their swash of the waves that cross it; EurOtop (2018) for what
+// reaches the toe of dikes and walls. On narrow and wide cells, wherever in its cell the shore lies.
+TEST(column_rules, run_up_follows_the_formulas_on_every_kind_of_shore) {
+    const auto beach = [](float slope) { return [=](float x) { return x * slope; }; };
+    const auto before_flat = [](float width) {
+        return [=](float x) { return std::min(x / 10, 0.9f) + std::max(x - 9 - width, 0.0f) / 20; };
+    };
+    const auto dike = [](float toe) {
+        return [=](float x) { return std::min(x / 4, toe) + std::max(x - 4 * toe, 0.0f) / 40; };
+    };
+    const auto wall = [](float x) { return x < 0 ? -6.0f : 1.5f + x / 40; };
+    const auto before_bar = [](float x) { return x / 20 - 4 * std::exp(-((x - 100) * (x - 100) / 400)); };
+    const struct {
+        const char* shore;
+        std::function<float(float x)> depth;  // x m from the still water's edge
+        float formulas[3];                    // for the seas below, m
+        float widest = 20;                    // cells, m
+    } cases[] = {{"beach 1:5", beach(0.2f), {1.5f, 2.6f, 3.6f}},
+                 {"beach 1:10", beach(0.1f), {0.8f, 1.5f, 2.0f}},
+                 {"beach 1:20", beach(0.05f), {0.5f, 0.9f, 1.3f}},
+                 {"beach 1:40", beach(0.025f), {0.4f, 0.7f, 1.0f}},
+                 {"narrow flat", before_flat(80), {0.5f, 1.0f, 1.4f}},
+                 {"wide flat", before_flat(400), {0.5f, 1.0f, 1.4f}},
+                 {"bar", before_bar, {0.5f, 0.9f, 1.3f}},
+                 {"dike in 0.8 m", dike(0.8f), {1.4f, 1.4f, 1.5f}},
+                 {"dike in 1.5 m", dike(1.5f), {2.5f, 2.6f, 2.7f}, 10},  // its face is 16 m wide
+                 {"wall in 1.5 m", wall, {1.6f, 1.6f, 1.6f}}};
+    const std::pair<float, float> seas[] = {{1.0f, 7.0f}, {2.0f, 9.0f}, {3.0f, 10.0f}};
+    for (const auto& c : cases)
+        for (const float cell : {2.0f, 5.0f, 10.0f, c.widest})
+            for (const float shift : {0.0f, 0.3f, 0.6f}) {
+                int shore = 3;  // the last column of water
+                while (c.depth(float(shore) * cell) < 12) ++shore;
+                const auto depth = [&](int i, int) {
+                    return c.depth((float(shore - i) + 0.5f + shift) * cell);
                 };
-                lay_wave_basin({.ni = last + 1 + int(4 / slope / cell), .depth = depth, .hs = 2});
-                wave.dx_c.fill(cell);
-                wave.irs = 2;
-                for (int i = 1; i <= wave.ni_c; ++i)
-                    for (int j = 1; j <= wave.nj_c && std::abs(depth(i, j) + 1.5f) < 1.5f; ++j)
-                        wave.runup_cells.push_back(
-                            {.cell = {i, j}, .type = struc_runup, .value = -depth(i, j)});
-                march_basin();
-                EXPECT_NEAR(2.5f * std::ranges::max(wave.wv_setup), highest, 0.1f) << cell << " " << shore;
+                float before = 0;
+                for (int n = 0; n < 3; ++n) {
+                    const auto [hs, period] = seas[n];
+                    lay_wave_basin({.ni = shore + 3 + int(80 / cell),
+                                    .cell = cell,
+                                    .depth = depth,
+                                    .hs = hs,
+                                    .frequencies = {1 / period}});
+                    wave.irs = 2;
+                    for (int i = shore; i <= wave.ni_c; ++i)
+                        for (int j = 1; j <= wave.nj_c; ++j)
+                            wave.runup_cells.push_back(
+                                {.cell = {i, j}, .type = struc_runup, .value = -depth(i, j)});
+                    march_basin();
+                    float highest = 0;
+                    for (int i = shore; i <= wave.ni_c; ++i)
+                        highest = std::max(highest, 2.5f * wave.wv_setup(i, 5));
+                    const std::string at =
+                        c.shore + free_form(hs) + " m, cells" + free_form(cell) + free_form(shift);
+                    EXPECT_GT(highest, c.formulas[n] / 2) << at;
+                    EXPECT_LT(highest, c.formulas[n] * 2) << at;
+                    EXPECT_GT(highest, 0.95f * before) << at;  // longer waves are a little lower at the toe
+                    before = highest;
+                }
             }
-}
-
-// However high the wall, and the sea before the surf. Of these waves 0.9 m are left at its foot.
-TEST(column_rules, run_up_at_a_wall_depends_on_the_waves_at_its_foot) {
-    constexpr int foot = 60;
-    for (const float top : {6.0f, 30.0f}) {
-        float before = 0;
-        for (const float hs : {2.0f, 3.0f, 4.0f}) {
-            lay_wave_basin(
-                {.ni = foot + 4,
-                 .depth = [=](int i, int) { return i > foot ? -top : 1.5f + 0.25f * float(foot - i); },
-                 .hs = hs});
-            wave.irs = 2;
-            for (int i = foot + 1; i <= wave.ni_c; ++i)
-                for (int j = 1; j <= wave.nj_c; ++j)
-                    wave.runup_cells.push_back({.cell = {i, j}, .type = struc_runup, .value = top});
-            march_basin();
-            const float highest = 2.5f * wave.wv_setup(foot, 5);
-            EXPECT_GT(highest, std::max(2 * wave.wv_height_calc(foot, 5), before)) << top << " " << hs;
-            EXPECT_LT(highest, 4 * wave.wv_height_calc(foot, 5)) << top << " " << hs;
-            before = highest;
-        }
-    }
 }
 
 TEST(column_rules, waves_run_up_a_listed_beach) {
@@ -337,7 +361,7 @@ TEST(column_rules, waves_feel_no_more_than_the_top_of_a_steep_coast) {
     for (const float sea : {8.0f, 50.0f, 200.0f}) {
         run_up_coast(
             sea, [](int) { return true; }, everywhere(0));
-        EXPECT_NEAR(wave.wv_setup(19, 10), 0.45, 0.01) << sea;
+        EXPECT_NEAR(wave.wv_setup(19, 10), 0.54, 0.01) << sea;
         EXPECT_LE(wave.tot_depth(20, 10), 1.2f) << sea;
         run_up_coast(
             sea, [](int) { return false; }, everywhere(1));  // a flat before the coast

@@ -62,6 +62,7 @@ struct march_state {
     array1<float> row_hs_cap;   // the incident height as far as shallows let it pass; damps the wind input, m
     array1<float> unbroken_hs;  // a running mean over the columns where nothing broke, m
     array1<float> runup_top;    // the highest ground that the waves reach; 0 until they meet a shore, m
+    array1<int> runup_foot;     // the last column before that shore
     array1<float> runup_ground;  // the height of ground from which they run up further, m
 
     // For the rules of whole columns: the spectrum's wind, or under a wind field the strongest in the latest

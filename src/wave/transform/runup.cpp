@@ -1,7 +1,6 @@
 // Run-up on beaches and structures, and overtopping of bottom mounds. The march can carry waves only through
 // water, so these empirical rules flood the ground in front of it before it gets there.
 #include <cmath>
-#include <limits>
 
 #include "wave/transform/march_state.h"
 #include "wave/transform/stages.h"
@@ -11,7 +10,7 @@ namespace kor {
 namespace {
 
 constexpr int most_flooded_cells = 30;  // behind a crest
-constexpr float out_of_reach = std::numeric_limits<float>::max();
+constexpr float out_of_reach = 1000;    // m
 
 void set_corners_before(int c, int j, float depth) {
     wave.corner_depth(c, j) = wave.corner_depth(c, j + 1) = depth;
@@ -43,20 +42,33 @@ void cut_growth(int c, int j) {
     scale_row_to(j, march.e_col(j) / squared(growth));
 }
 
-// The highest ground over the wave height, a fit: a beach of 1:4 counts as a wall.
-float runup_coefficient(float slope) { return std::min(34 * std::pow(slope, 2.8f) + 0.299f, 1.0f); }
+constexpr float reach_at_a_wall = 1.8f;  // over the wave height (EurOtop, 2018)
 
-// The highest ground that the waves of a row reach. On a beach those before the surf run up highest, at a
-// wall those at its foot: so all count that are left between, each with the slope from there to the shore.
-float highest_ground(int c, int j, float ground_ahead) {
-    constexpr float reach_at_a_wall = 1.5f, most_climb = 5;  // over the wave height
-    float highest = 0, length = 0;
-    for (; c >= 1 && wave.tot_depth(c, j) > wave_no_water; --c) {
-        const float hs = wave.wv_height_calc(c, j);
-        const float climb = wave.tot_depth(c, j) + std::clamp(ground_ahead, 0.0f, most_climb * hs);
-        length += (wave.dx_c(c) + wave.dx_c(c + 1)) / 2;
-        highest = std::max(highest, reach_at_a_wall * hs * runup_coefficient(climb / length));
-        if (wave.brk_flag(c, j) != 1) break;
+// The height that waves reach on a slope (Stockdon et al., 2006).
+float reach(float hs, float period, float slope) {
+    const float setup = 0.35f * slope, swash = std::sqrt(0.563f * squared(slope) + 0.004f) / 2;
+    const float height_and_length = std::sqrt(hs * g_wave / wave_two_pi) * period;  // their geometric mean, m
+    return std::min(1.1f * (setup + swash) * height_and_length, reach_at_a_wall * hs);
+}
+
+// The highest ground that the waves of a row reach, as far as the ground up to column c + 1 tells. On a beach
+// those before the surf run up highest, at a wall those at its foot: so all count out to deep water, also
+// behind bars and flats, each with the slope from its bed up to where a wall would stop it.
+float highest_ground(int c, int j, float ground_here, float ground_ahead) {
+    constexpr float deep = 8;  // over the wave height
+    const auto distance = [](int i) { return (wave.dx_c(i) + wave.dx_c(i + 1)) / 2; };
+    float highest = 0, length = 0;  // from column i to c
+    for (int i = c; i >= 1 && wave.tot_depth(i, j) > wave_no_water; --i) {
+        if (i < c) length += distance(i);
+        if (i > march.runup_foot(j)) continue;  // land that they have climbed
+        const float hs = wave.wv_height_calc(i, j), depth = wave.tot_depth(i, j);
+        const float top = std::min(reach_at_a_wall * hs, ground_ahead);
+        if (top > ground_here) {
+            const float share = (top - ground_here) / (ground_ahead - ground_here);
+            const float slope = (depth + top) / (length + distance(c) * share);
+            highest = std::max(highest, reach(hs, wave.wv_period(i, j), slope));
+        }
+        if (depth > deep * hs) break;
     }
     return highest;
 }
@@ -95,16 +107,17 @@ bool flood_level_ground(int first, int j, float ground, float new_depth) {
 
 // Where only the swash tops the cell ahead, that cell alone gets wet; where the mean level does, the water
 // also spreads over the flat behind it. Friction lets ground count as climbing by 1 in 100 at least, even
-// behind a crest.
+// behind a crest. Further up the slope shows better how high they reach.
 void run_up(int c, int j, float ground_here, float ground_ahead) {
     constexpr float least_climb = 0.01f;
     cut_growth(c, j);
-    if (march.runup_top(j) == 0) march.runup_top(j) = highest_ground(c, j, ground_ahead);
-    const swash water{march.runup_top(j)};
-    float &eta = wave.wv_setup(c, j), &passed = march.runup_ground(j);
-    passed = ground_here > 0 ? std::max(passed, ground_here) : 0.0f;
-    const float next = ground_here > 0 ? std::max(ground_ahead, passed + least_climb * wave.dx_c(c))
-                                       : std::max(ground_ahead, 0.0f);
+    float &eta = wave.wv_setup(c, j), &passed = march.runup_ground(j), &top = march.runup_top(j);
+    const bool on_land = ground_here >= 0, at_foot = top == 0;
+    passed = on_land ? std::max(passed, ground_here) : 0.0f;
+    const float next = std::max(ground_ahead, on_land ? passed + least_climb * wave.dx_c(c) : 0.0f);
+    if (at_foot) march.runup_foot(j) = c;
+    if (at_foot || next < out_of_reach) top = std::max(top, highest_ground(c, j, ground_here, next));
+    const swash water{top};
     if (next >= water.highest_ground) {
         eta = water.level(water.highest_ground);
         return;

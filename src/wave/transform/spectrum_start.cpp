@@ -60,6 +60,7 @@ void wave_spec_init() {
     march.step = 1;
     for (auto* heights : {&march.row_hs, &march.unbroken_hs}) heights->alloc(rows, wave.hs_in);
     for (auto* ground : {&march.runup_top, &march.runup_ground}) ground->alloc(rows);
+    march.runup_foot.alloc(rows);
     march.row_wave_dir.alloc(rows, wave.principal_dir);
     march.row_wind_dir.alloc(rows);
     march.row_fpeak.alloc(rows);
