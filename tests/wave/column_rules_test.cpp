@@ -248,7 +248,7 @@ TEST(column_rules, run_up_follows_the_formulas_on_every_kind_of_shore) {
     const auto dike = [](float toe) {
         return [=](float x) { return std::min(x / 4, toe) + std::max(x - 4 * toe, 0.0f) / 40; };
     };
-    const auto wall = [](float x) { return x < 0 ? -6.0f : 1.5f + x / 40; };
+    const auto wall = [](float top) { return [=](float x) { return x < 0 ? -top : 1.5f + x / 40; }; };
     const auto before_bar = [](float x) { return x / 20 - 4 * std::exp(-((x - 100) * (x - 100) / 400)); };
     const struct {
         const char* shore;
@@ -264,7 +264,8 @@ TEST(column_rules, run_up_follows_the_formulas_on_every_kind_of_shore) {
                  {"bar", before_bar, {0.5f, 0.9f, 1.3f}},
                  {"dike in 0.8 m", dike(0.8f), {1.4f, 1.4f, 1.5f}},
                  {"dike in 1.5 m", dike(1.5f), {2.5f, 2.6f, 2.7f}, 10},  // its face is 16 m wide
-                 {"wall in 1.5 m", wall, {1.6f, 1.6f, 1.6f}}};
+                 {"wall in 1.5 m", wall(6), {1.6f, 1.6f, 1.6f}},
+                 {"high wall", wall(30), {1.6f, 1.6f, 1.6f}}};
     const std::pair<float, float> seas[] = {{1.0f, 7.0f}, {2.0f, 9.0f}, {3.0f, 10.0f}};
     for (const auto& c : cases)
         for (const float cell : {2.0f, 5.0f, 10.0f, c.widest})
