@@ -65,11 +65,15 @@ float head(const overfall& f) {
     return depth + std::min(velocity * velocity / (2.0f * gravity), 0.5f * depth);
 }
 
-// The correction jumps here like the level: that is no slope, and moves no velocity beside the crest.
+// The correction jumps here like the level: that is no slope, and moves no velocity beside the crest. An
+// iteration may leave the crest empty. It answers to the next correction all the same, as under twice the
+// film: or its own inflow would throw its level up by metres.
 void set_crest_flux(const overfall& f) {
-    const passage over = weir_passage(1.0, grid.ds(f.k, f.i), head(f), flow.p(f.n) * gravinv - grid.zb(f.i));
+    const float width = grid.ds(f.k, f.i);
+    const passage over = weir_passage(1.0, width, head(f), flow.p(f.n) * gravinv - grid.zb(f.i));
+    const passage least = weir_passage(1.0, width, 2.0f * flow.min_depth, 0.0);
     f.set_flux(float(over.discharge));
-    f.set(flow.acoef, float(over.conductance) * gravinv);
+    f.set(flow.acoef, float(std::max(over.conductance, least.conductance)) * gravinv);
     flow.dcoef(f.i) = flow.dcoef(f.n) = 0.0f;
 }
 
@@ -79,6 +83,17 @@ void set_slope_flux(overfall& f) {
     f.set_flux(width * f.depth() * velocity);
     f.answer = 5.0f / 3.0f * width * velocity * gravinv;
     f.set(flow.acoef, 0.0f);
+}
+
+// Where the water below has risen over the bed above, as when a tide floods both, nothing falls any more. For
+// the rest of the step the face is like any other: a crest's law would swing between two levels that are
+// nearly the same.
+void drop_drowned_overfalls() {
+    std::erase_if(overfalls, [](const overfall& f) {
+        if (flow.p(f.n) * gravinv < grid.zb(f.i)) return false;
+        overfall_at(f.k, f.i) = overfall_at(f.b, f.n) = no_overfall;
+        return true;
+    });
 }
 
 }  // namespace
@@ -112,6 +127,7 @@ void part_levels_at_overfalls() {
 }
 
 void set_overfall_fluxes() {
+    drop_drowned_overfalls();
     for (overfall& f : overfalls) {
         if (f.is_crest())
             set_crest_flux(f);

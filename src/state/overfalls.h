@@ -1,4 +1,5 @@
-// Where water falls free (flow/overfalls.cpp), found at the start of every flow step.
+// Where water falls free (flow/overfalls.cpp): found at the start of every flow step, until the water below
+// drowns it.
 #pragma once
 
 #include "base/array.h"

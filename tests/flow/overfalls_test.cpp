@@ -102,6 +102,26 @@ TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
             }
 }
 
+// Both sides of many a face flood with their films in one step, and the tide drowns them before it ends; at
+// ebb the films are left one below the other.
+TEST_P(Overfall, ATideComesAndGoesOnAnUnevenBeachInLongSteps) {
+    constexpr double cell = 25.0;
+    const auto depth = [](double x, double y) {
+        return std::min(0.008 * (y - 9.0 * cell), 1.5) + 0.5 * std::sin(x / cell) * std::cos(0.7 * y / cell);
+    };
+    make_grid(12, 20, {.depth = depth, .cell_size = cell, .uniform = true});
+    flow_run run(600.0f);
+    timing.duration_ramp = 3.0f;
+    brake_by_manning(0.025);
+    run.add_boundary(
+        edge::north,
+        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 28.98 1.5 0\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+    int steps = 0;
+    for (; timing.time_hrs < 25.0f; ++steps) run.step();
+    EXPECT_LT(steps, 190);  // of which 150 are as long as given
+}
+
 // 2 m²/s pass a ledge under 0.7 m of sea close to their critical velocity, and must not dig it out.
 TEST_P(Overfall, ARiverOverAShallowLedgeIsNoJet) {
     constexpr double cell = 100.0, bed = 0.3, sea = 1.0;
