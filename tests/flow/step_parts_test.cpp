@@ -215,8 +215,8 @@ TEST(FaceFluxes, AreThoseOfAUniformFlowOnEveryGrid) {
     }
 }
 
-// How the discharge of fast water answers to its depth is in the coefficient of the cell below alone. The least
-// depth stays whatever the level.
+// How the discharge of fast water answers to its depth is in the coefficient of the cell below alone. The
+// least depth stays whatever the level.
 TEST(PressureCorrection, KnowsThatFastWaterBringsMoreWhereItIsDeeperButNotAFilm) {
     for (const float depth : {0.5f, 0.02f}) {
         make_cartesian_grid(5, 3, {.depth = [](double, double) { return 1.0; }, .uniform = true});
