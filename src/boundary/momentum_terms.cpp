@@ -36,9 +36,9 @@ bool look_the_same_way(const bnd_string& boundary, int a, int b) {
 
 // The velocity, outwards, that the water has behind face j where the level is given. Water that comes in with
 // the speed of its own face needs no drop of the level for it, so a face that draws in more than those beside
-// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way:
-// two on each side, which damps the false jet where a string ends at a coast, and all whose middle lies
-// within 50 depths along the boundary. Farther ones may differ with reason, as a channel and its flats do.
+// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way
+// and whose middle lies within 50 depths along the boundary. Farther ones may differ with reason, as a
+// channel and its flats do.
 float velocity_behind(const bnd_string& boundary, int j) {
     const int i = boundary.cells(j), k = boundary.faces(j);
     const float own = velocity_through(i, k);
@@ -72,21 +72,38 @@ void bring_velocity(int i, int k, int g, float a) {
     flow.spv(i) -= a;
 }
 
+// How much of the current along face k of cell i the cells inland have as well, from 0 to 1. That of the
+// step's start counts, so that the iterations settle.
+float share_inland(int i, int k) {
+    constexpr float still = 0.01f;  // m/s
+    const grid_vector normal = {grid.fnx(k, i), grid.fny(k, i)};
+    const auto along = [&](int c) { return normal.x * flow.v1(c) - normal.y * flow.u1(c); };
+    const float own = along(i);
+    if (std::abs(own) < still) return 1.0f;
+    float sum = 0.0f, weights = 0.0f;
+    for (int m = 1; m <= grid.ncface(i); ++m) {
+        const float opposite = std::max(-normal.dot({grid.fnx(m, i), grid.fny(m, i)}), 0.0f);
+        sum += opposite * along(grid.cell2cell(m, i));
+        weights += opposite;
+    }
+    return std::clamp(sum / (weights * own), 0.0f, 1.0f);
+}
+
 // A face behind which the level is given. The water comes in with the velocity `through` across the face,
-// outwards, and with the current along it that it has in the cell. So only the component across the face has
-// a source and a sink. The pressure correction has one sink for both components: the one whose answer
-// to a slope is the mean of theirs.
+// outwards, and with the current along it that the cell shares with those inland. So an open sea keeps its
+// current, but a jet along the edge does not feed itself. The pressure correction has one sink for both
+// components: the one whose answer to a slope is the mean of theirs.
 void open_face(int i, int k, int g, float through) {
     const float a = upwind_coefficient(i, k), nx = grid.fnx(k, i), ny = grid.fny(k, i);
-    const float along = nx * flow.v(i) - ny * flow.u(i);
+    const float share = share_inland(i, k), along = share * (nx * flow.v(i) - ny * flow.u(i));
     flow.u(g) = nx * through - ny * along;
     flow.v(g) = ny * through + nx * along;
     flow.acoef(k, i) = 0.0f;
     if (flow.iwet(i) == 0) return;
-    flow.su(i) += a * nx * (through - ny * flow.v(i));
-    flow.sv(i) += a * ny * (through - nx * flow.u(i));
-    flow.spu(i) -= a * nx * nx;
-    flow.spv(i) -= a * ny * ny;
+    flow.su(i) += a * nx * (through - share * ny * flow.v(i));
+    flow.sv(i) += a * ny * (through - share * nx * flow.u(i));
+    flow.spu(i) -= a * (1.0f - share * ny * ny);
+    flow.spv(i) -= a * (1.0f - share * nx * nx);
     flow.sp(i) = 2.0f / (1.0f / flow.spu(i) + 1.0f / flow.spv(i));
 }
 

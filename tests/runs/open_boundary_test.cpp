@@ -437,22 +437,23 @@ TEST(OpenBoundaries, TheTidePassesACrossShoreBoundaryAtASlantToTheBeach) {
     EXPECT_NEAR(balance.gained + balance.out, 0.0, 100.0);
 }
 
+// A table of values for each cell that stay the same for a day
+void write_steady_series(const std::string& file, const std::vector<float>& values) {
+    array1<float> row(int(values.size()));
+    std::copy(values.begin(), values.end(), row.begin());
+    tsd_write_header(file, "Forcing", "m", row.extent(), 2, cal2realday({2020, 3, 1, 6, 0, 0}));
+    for (const float time : {0.0f, 86400.0f}) tsd_write_row(file, row.extent(), time, row);
+}
+
 // Along a channel, with a velocity across it where the water comes in
 TEST(OpenBoundaries, LevelsAndVelocitiesOfEachCellEnterTheChannel) {
     const temp_folder folder;
     write_basin(folder, 20, 3, 100.0f, 5.0f);
     folder.write("sides.bid", "2 strings\n3 cells\n1 21 41\n3 cells\n20 40 60\n");
-    const auto write_series = [&](const std::string& name, std::vector<float> values) {
-        array1<float> row(int(values.size()));
-        std::copy(values.begin(), values.end(), row.begin());
-        tsd_write_header(folder.file(name), "Forcing", "m", row.extent(), 2,
-                         cal2realday({2020, 3, 1, 6, 0, 0}));
-        for (const float time : {0.0f, 86400.0f}) tsd_write_row(folder.file(name), row.extent(), time, row);
-    };
-    write_series("west_level.tsd", {0.042f, 0.042f, 0.042f});
-    write_series("east_level.tsd", {0.0f, 0.0f, 0.0f});
-    write_series("west_velocity.tsd", {0.49f, 0.0f, 0.49f, 0.1f, 0.49f, 0.0f});
-    write_series("east_velocity.tsd", {0.49f, 0.0f, 0.49f, 0.1f, 0.49f, 0.0f});
+    write_steady_series(folder.file("west_level.tsd"), {0.042f, 0.042f, 0.042f});
+    write_steady_series(folder.file("east_level.tsd"), {0.0f, 0.0f, 0.0f});
+    write_steady_series(folder.file("west_velocity.tsd"), {0.49f, 0.0f, 0.49f, 0.1f, 0.49f, 0.0f});
+    write_steady_series(folder.file("east_velocity.tsd"), {0.49f, 0.0f, 0.49f, 0.1f, 0.49f, 0.0f});
     std::string cards =
         "HYDRO_TIMESTEP 5 min\nDURATION_RUN 6\nDURATION_RAMP 1 hrs\n"
         "LINEAR_FRICTION_COEF_CONSTANT 4.0E-4\nUSE_WALL_FRICTION_TERMS OFF\n";
@@ -466,6 +467,30 @@ TEST(OpenBoundaries, LevelsAndVelocitiesOfEachCellEnterTheChannel) {
     EXPECT_NEAR(last.u, 9.81 * 2e-5 / 4e-4, 0.01);
     EXPECT_EQ(last.v_cell, 21);  // the middle cell at the western end
     EXPECT_GT(last.v, 0.01);
+}
+
+// Levels from a coarse parent may jump beside a coast. The current that this drives along the edge must not
+// come in with the water again: then it would be as fast as if the whole jump were its velocity head, 1.7
+// m/s.
+TEST(OpenBoundaries, AJumpOfTheLevelsFeedsNoJetAlongTheEdge) {
+    const temp_folder folder;
+    constexpr int columns = 16, rows = 16;
+    write_basin(folder, columns, rows, 50.0f, 8.0f);
+    std::string strings = "2 strings\n";
+    for (const int first : {1, columns}) {
+        strings += std::to_string(rows) + " cells\n";
+        for (int j = 0; j < rows; ++j) strings += std::to_string(first + columns * j) + " ";
+        strings += "\n";
+    }
+    folder.write("sides.bid", strings);
+    std::vector<float> levels(rows, 0.0f);
+    levels.back() = 0.15f;
+    write_steady_series(folder.file("west.tsd"), levels);
+    const std::string cards = "HYDRO_TIMESTEP 10 min\nDURATION_RUN 6\nDURATION_RAMP 1 hrs\n" +
+                              boundary("CELLSTRING sides.bid 1", wse("WSE_DATA west.tsd")) +
+                              boundary("CELLSTRING sides.bid 2", wse("WSE_VALUE 0"));
+    const step_line last = step_lines(run_case(folder, cartesian + cards)).back();
+    EXPECT_LT(std::hypot(last.u, last.v), 1.3);
 }
 
 std::string repeated(const std::string& line, int times) {
