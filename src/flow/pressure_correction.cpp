@@ -59,11 +59,10 @@ bool is_fast(int k, int i) {
 
 // Fast water brings more where it is deeper above the face, whatever the slope: how its discharge answers a
 // correction there, m3/s per m2/s2. Without this the corrections of a long river would overshoot, and only
-// short steps would converge. Water slower than a third of its waves does without, and the least depth stays
-// whatever the level. Overfalls and structures have answers of their own; the fluxes of a mesh do not come
-// from the depth at the face.
+// short steps would converge. Water slower than a third of its waves does without. Overfalls and structures
+// have answers of their own; the fluxes of a mesh do not come from the depth at the face.
 float answer_to_depth(int k, int i) {
-    if (!is_fast(k, i) || flow.hk(k, i) <= flow.min_depth || grid.ncells_mesh > 0) return 0.0f;
+    if (!is_fast(k, i) || grid.ncells_mesh > 0) return 0.0f;
     if (grid.cell2cell(k, i) > grid.ncells || is_overfall(k, i) || struct_parts_water(k, i)) return 0.0f;
     return std::abs(flow.flux(k, i)) / flow.hk(k, i) * gravinv;
 }

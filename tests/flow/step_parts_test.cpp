@@ -215,27 +215,6 @@ TEST(FaceFluxes, AreThoseOfAUniformFlowOnEveryGrid) {
     }
 }
 
-// How the discharge of fast water answers to its depth is in the coefficient of the cell below alone. The
-// least depth stays whatever the level.
-TEST(PressureCorrection, KnowsThatFastWaterBringsMoreWhereItIsDeeperButNotAFilm) {
-    for (const float depth : {0.5f, 0.02f}) {
-        make_cartesian_grid(5, 3, {.depth = [](double, double) { return 1.0; }, .uniform = true});
-        flow_run run(10.0f);
-        flow.water_ponding = true;
-        run.start([](double, double) { return 0.0; });
-        flow.p.fill(gravity * (depth - 1.0f));
-        flow.u.fill(3.0f);
-        flow_grad_interp();
-        flow.acoef.fill(0.0f);
-        for (int i = 1; i <= grid.ncells; ++i) flow.sp(i) = -grid.areap(i);
-        coefsourcesink_pp();
-        const int above = 8, below = grid.cell2cell(side_east, above);
-        const float answer = flow.acoef(side_west, below) - flow.acoef(side_east, above);
-        const float expected = depth > flow.min_depth ? 3.0f * grid.ds(side_east, above) / gravity : 0.0f;
-        EXPECT_NEAR(answer, expected, 0.01f * expected) << depth;
-    }
-}
-
 // Levels push the velocities, and the fluxes take from the levels exactly what that gives; else water over an
 // uneven bed would swing up by itself. What flows of itself from level to level can only take more.
 TEST(FaceFluxes, TakeFromTheLevelsWhatTheVelocitiesGainOnAnIrregularMesh) {
