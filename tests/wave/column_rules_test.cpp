@@ -239,7 +239,8 @@ TEST(column_rules, run_up_wets_the_cell_ahead_and_floods_level_ground) {
 
 // The published formulas: Stockdon et al. (2006) on beaches; behind a flat the set-up over it, a fifth of the
 // depth lost since the breaking began, with their swash of the waves that cross it; EurOtop (2018) for what
-// reaches the toe of dikes and walls. On narrow and wide cells, wherever in its cell the shore lies.
+// reaches the toe of dikes and walls, with the mean slope where low land lies behind a quay. On narrow and
+// wide cells, wherever in its cell the shore lies.
 TEST(column_rules, run_up_follows_the_formulas_on_every_kind_of_shore) {
     const auto beach = [](float slope) { return [=](float x) { return x * slope; }; };
     const auto before_flat = [](float width) {
@@ -249,6 +250,7 @@ TEST(column_rules, run_up_follows_the_formulas_on_every_kind_of_shore) {
         return [=](float x) { return std::min(x / 4, toe) + std::max(x - 4 * toe, 0.0f) / 40; };
     };
     const auto wall = [](float top) { return [=](float x) { return x < 0 ? -top : 1.5f + x / 40; }; };
+    const auto quay = [](float x) { return x < 0 ? x / 33 : 3 + std::max(x - 200, 0.0f) / 20; };
     const auto before_bar = [](float x) { return x / 20 - 4 * std::exp(-((x - 100) * (x - 100) / 400)); };
     const struct {
         const char* shore;
@@ -265,7 +267,8 @@ TEST(column_rules, run_up_follows_the_formulas_on_every_kind_of_shore) {
                  {"dike in 0.8 m", dike(0.8f), {1.4f, 1.4f, 1.5f}},
                  {"dike in 1.5 m", dike(1.5f), {2.5f, 2.6f, 2.7f}, 10},  // its face is 16 m wide
                  {"wall in 1.5 m", wall(6), {1.6f, 1.6f, 1.6f}},
-                 {"high wall", wall(30), {1.6f, 1.6f, 1.6f}}};
+                 {"high wall", wall(30), {1.6f, 1.6f, 1.6f}},
+                 {"low land behind a quay", quay, {1.1f, 1.3f, 1.4f}}};
     const std::pair<float, float> seas[] = {{1.0f, 7.0f}, {2.0f, 9.0f}, {3.0f, 10.0f}};
     for (const auto& c : cases)
         for (const float cell : {2.0f, 5.0f, 10.0f, c.widest})
@@ -333,6 +336,19 @@ TEST(column_rules, the_beach_behind_a_reef_has_the_run_up_of_its_own_waves) {
     EXPECT_GT(highest(25, 32), 0.3f);
     EXPECT_LT(wave.wv_height_calc(38, 5), 0.2f);
     EXPECT_LT(highest(36, 50), 0.1f);
+}
+
+// Of 5 m outside 0.3 m are left there.
+TEST(column_rules, the_shore_of_a_wide_bay_has_the_run_up_of_its_own_waves) {
+    const auto depth = [](int i, int) { return i < 10 ? 8.0f : std::min(1.0f, float(150 - i) + 0.5f); };
+    lay_wave_basin({.ni = 155, .cell = 40, .depth = depth, .hs = 5});
+    wave.irs = 2;
+    for (int i = 151; i <= 155; ++i)
+        for (int j = 1; j <= wave.nj_c; ++j)
+            wave.runup_cells.push_back({.cell = {i, j}, .type = struc_runup, .value = -depth(i, j)});
+    march_basin();
+    EXPECT_NEAR(wave.wv_height_calc(149, 5), 0.3f, 0.1f);
+    EXPECT_LT(2.5f * wave.wv_setup(150, 5), 0.5f);
 }
 
 // Waves of 1 m over a level sea, and from column 20 on a coast 0.5 m high, whose cells are listed.

@@ -44,31 +44,35 @@ void cut_growth(int c, int j) {
 
 constexpr float reach_at_a_wall = 1.8f;  // over the wave height (EurOtop, 2018)
 
+float deep_water_length(float period) { return g_wave * squared(period) / wave_two_pi; }
+
 // The height that waves reach on a slope (Stockdon et al., 2006).
 float reach(float hs, float period, float slope) {
     const float setup = 0.35f * slope, swash = std::sqrt(0.563f * squared(slope) + 0.004f) / 2;
-    const float height_and_length = std::sqrt(hs * g_wave / wave_two_pi) * period;  // their geometric mean, m
-    return std::min(1.1f * (setup + swash) * height_and_length, reach_at_a_wall * hs);
+    const float on_beach = 1.1f * (setup + swash) * std::sqrt(hs * deep_water_length(period));
+    return std::min(on_beach, reach_at_a_wall * hs);
 }
 
 // The highest ground that the waves of a row reach, as far as the ground up to column c + 1 tells. On a beach
 // those before the surf run up highest, at a wall those at its foot: so all count out to deep water, also
-// behind bars and flats, each with the slope from its bed up to where a wall would stop it.
+// behind bars and flats, each with the slope from its bed up to where a wall would stop it. But those before
+// a wide bay do not: no surf on a beach of 1:50 or steeper is wider than five wavelengths.
 float highest_ground(int c, int j, float ground_here, float ground_ahead) {
-    constexpr float deep = 8;  // over the wave height
+    constexpr float deep = 8, far = 5;  // over the wave height, and over the wavelength in deep water
     const auto distance = [](int i) { return (wave.dx_c(i) + wave.dx_c(i + 1)) / 2; };
     float highest = 0, length = 0;  // from column i to c
     for (int i = c; i >= 1 && wave.tot_depth(i, j) > wave_no_water; --i) {
         if (i < c) length += distance(i);
         if (i > march.runup_foot(j)) continue;  // land that they have climbed
-        const float hs = wave.wv_height_calc(i, j), depth = wave.tot_depth(i, j);
+        const float hs = wave.wv_height_calc(i, j), period = wave.wv_period(i, j),
+                    depth = wave.tot_depth(i, j);
         const float top = std::min(reach_at_a_wall * hs, ground_ahead);
         if (top > ground_here) {
             const float share = (top - ground_here) / (ground_ahead - ground_here);
             const float slope = (depth + top) / (length + distance(c) * share);
-            highest = std::max(highest, reach(hs, wave.wv_period(i, j), slope));
+            highest = std::max(highest, reach(hs, period, slope));
         }
-        if (depth > deep * hs) break;
+        if (depth > deep * hs || length > far * deep_water_length(period)) break;
     }
     return highest;
 }
@@ -116,7 +120,7 @@ void run_up(int c, int j, float ground_here, float ground_ahead) {
     passed = on_land ? std::max(passed, ground_here) : 0.0f;
     const float next = std::max(ground_ahead, on_land ? passed + least_climb * wave.dx_c(c) : 0.0f);
     if (at_foot) march.runup_foot(j) = c;
-    if (at_foot || next < out_of_reach) top = std::max(top, highest_ground(c, j, ground_here, next));
+    if (at_foot || next < out_of_reach) top = highest_ground(c, j, ground_here, next);
     const swash water{top};
     if (next >= water.highest_ground) {
         eta = water.level(water.highest_ground);
