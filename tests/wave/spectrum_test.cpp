@@ -139,6 +139,7 @@ TEST_F(WaveSpectrum, NestedSpectraOfALaterDayBeginWhereTheirStampsSay) {
     const struct {
         std::string first_stamp;
         int first_used, more = 0;  // spectra than the run needs
+        bool is_doubtful = false;
     } cases[] = {{"1", 9},
                  {"9", 1},
                  {"5", 5},
@@ -152,8 +153,8 @@ TEST_F(WaveSpectrum, NestedSpectraOfALaterDayBeginWhereTheirStampsSay) {
                  {"2013052100", 9},
                  {"9999999999", 9},
                  {"20140521000000", 9},
-                 {"2", 9},  // a whole file that counts from elsewhere
-                 {"2014052003", 9},
+                 {"2", 9, 0, true},  // a whole file that counts from elsewhere
+                 {"2014052003", 9, 0, true},
                  {"2014052100", 1, 16}};
     for (const std::string passes : {"iview 0", "iview 2"}) {
         options("ibnd 1 iprp 0 " + passes);
@@ -161,7 +162,9 @@ TEST_F(WaveSpectrum, NestedSpectraOfALaterDayBeginWhereTheirStampsSay) {
             std::string seas = rising_seas(8 + c.first_used + c.more, "1 0");
             seas.replace(seas.find("\n1 ") + 1, 1, c.first_stamp);
             for (const char* file : {"case.eng", "wave.spc"}) write(file, seas);
-            EXPECT_EQ(count_of(run_steered(1), "The spectra end before"), 0) << c.first_stamp;
+            const std::string console = run_steered(1);
+            EXPECT_EQ(count_of(console, "The spectra end before"), 0) << c.first_stamp;
+            EXPECT_EQ(count_of(console, "is taken for hour 0"), c.is_doubtful) << c.first_stamp;
             EXPECT_EQ(spectrum_in_hand(), c.first_used) << c.first_stamp << passes;
         }
     }

@@ -162,15 +162,20 @@ void spectrum_input::take_stamp(reading how) const {
 }
 
 // A coarser run that has gone on from a saved state writes nested spectra from there on: so many are missing
-// at the beginning of the file. Stamps can also count from elsewhere: those that do not fit the run's clock
-// say nothing, nor do any but the saved state's where the file has enough for the whole run from hour 0.
-int spectrum_input::missing_spectra(int wave_runs) const {
+// at the beginning of the file, if its first stamp fits the run's clock.
+int spectrum_input::missing_by_stamp() const {
     if (!wave.reads_nested_form() || wave.spectra_skipped == 0) return 0;
     const double missing = std::round(intervals_until(first_stamp_));
-    if (missing <= 0.0 || missing > wave.spectra_skipped) return 0;
-    const bool begins_at_saved_state = missing == wave.spectra_skipped;
+    return missing > 0.0 && missing <= wave.spectra_skipped ? int(missing) : 0;
+}
+
+// Stamps can also count from elsewhere. So where the file has enough for the whole run from hour 0, only that
+// of the saved state is believed.
+int spectrum_input::missing_spectra(int wave_runs) const {
+    const int missing = missing_by_stamp();
+    if (missing == 0 || missing == wave.spectra_skipped) return missing;
     spectrum_file ahead = *file_;
-    return begins_at_saved_state || !ahead.skip(1LL * wave_runs * records_per_pass(ahead)) ? int(missing) : 0;
+    return ahead.skip(1LL * wave_runs * records_per_pass(ahead)) ? 0 : missing;
 }
 
 // A single spectrum is meant to serve all runs, and "nest.dat" goes on with its last ones.
@@ -194,6 +199,10 @@ std::vector<int> spectrum_input::skip_for_warm_start(int count, int wave_runs) {
     wave_report("Skipping ", count, " spectra");
     const int missing = missing_spectra(wave_runs);
     if (missing > 0) wave_report("  The file lacks the first ", missing);
+    if (missing != missing_by_stamp())
+        diag_print_warning("The first nested spectrum is taken for hour 0, though its stamp is later: ",
+                           "  File: " + file_->text().name(),
+                           "  If earlier ones are missing, delete those before the hot start");
     std::vector<int> stamps;
     for (int n = 0; n < count; ++n) {
         ++wave.itms;

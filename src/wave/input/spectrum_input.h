@@ -40,6 +40,7 @@ class spectrum_input {
     void take_stamp(reading how) const;
     void skip_earlier_cycles();
     void return_to_last_cycle();
+    int missing_by_stamp() const;
     int missing_spectra(int wave_runs) const;
     void warn_of_missing_wind(const spectrum_record& record);
 
