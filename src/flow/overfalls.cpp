@@ -65,6 +65,8 @@ float head(const overfall& f) {
     return depth + std::min(velocity * velocity / (2.0f * gravity), 0.5f * depth);
 }
 
+float critical_level(const overfall& f) { return grid.zb(f.i) + 2.0f / 3.0f * head(f); }
+
 // The correction jumps here like the level: that is no slope, and moves no velocity beside the crest. An
 // iteration may leave the crest empty. It answers to the next correction all the same, as under twice the
 // film: or its own inflow would throw its level up by metres.
@@ -85,12 +87,13 @@ void set_slope_flux(overfall& f) {
     f.set(flow.acoef, 0.0f);
 }
 
-// Where the water below has risen over the bed above, as when a tide floods both, nothing falls any more. For
-// the rest of the step the face is like any other: a crest's law would swing between two levels that are
-// nearly the same.
+// Where the water below has risen over the critical level, as when a tide floods both cells, nothing falls
+// any more. For the rest of the step the face is like any other: a crest's law would swing between two levels
+// that are nearly the same. Below the critical level the ordinary flux would draw too much, and the water
+// behind a levee that stands near its crest would swing from step to step.
 void drop_drowned_overfalls() {
     std::erase_if(overfalls, [](const overfall& f) {
-        if (flow.p(f.n) * gravinv < grid.zb(f.i)) return false;
+        if (flow.p(f.n) * gravinv < critical_level(f)) return false;
         overfall_at(f.k, f.i) = overfall_at(f.b, f.n) = no_overfall;
         return true;
     });
@@ -119,8 +122,7 @@ bool any_overfalls() { return !overfalls.empty(); }
 
 void part_levels_at_overfalls() {
     for (const overfall& f : overfalls) {
-        const float critical_level = grid.zb(f.i) + 2.0f / 3.0f * head(f);
-        set_face_pressure(f.k, f.i, f.is_crest() ? gravity * critical_level : flow.p(f.n));
+        set_face_pressure(f.k, f.i, f.is_crest() ? gravity * critical_level(f) : flow.p(f.n));
         set_face_pressure(f.b, f.n, flow.p(f.n));
         f.set(flow.hk, std::max(f.depth(), flow.min_depth));
     }

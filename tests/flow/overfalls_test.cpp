@@ -122,6 +122,24 @@ TEST_P(Overfall, ATideComesAndGoesOnAnUnevenBeachInLongSteps) {
     EXPECT_LT(steps, 190);  // of which 150 are as long as given
 }
 
+// The tide behind the levee stands near its crest for hours, now below and now above.
+TEST_P(Overfall, ALeveeKeepsItsLongStepsWhileTheTideDrownsIt) {
+    constexpr double cell = 25.0;
+    const auto depth = [](double, double y) { return y > 7.9 * cell && y < 10.1 * cell ? 0.0 : 2.0; };
+    make_grid(6, 18, {.depth = depth, .cell_size = cell, .uniform = true});
+    flow_run run(600.0f);
+    timing.duration_ramp = 3.0f;
+    brake_by_manning(0.025);
+    run.add_boundary(edge::south, given_level(0.6));
+    run.add_boundary(
+        edge::north,
+        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 28.98 0.4 0\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+    int steps = 0;
+    for (; timing.time_hrs < 25.0f; ++steps) run.step();
+    EXPECT_LT(steps, 270);
+}
+
 // 2 m²/s pass a ledge under 0.7 m of sea close to their critical velocity, and must not dig it out.
 TEST_P(Overfall, ARiverOverAShallowLedgeIsNoJet) {
     constexpr double cell = 100.0, bed = 0.3, sea = 1.0;
