@@ -36,9 +36,9 @@ bool look_the_same_way(const bnd_string& boundary, int a, int b) {
 
 // The velocity, outwards, that the water has behind face j where the level is given. Water that comes in with
 // the speed of its own face needs no drop of the level for it, so a face that draws in more than those beside
-// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way
-// and whose middle lies within 50 depths along the boundary. Farther ones may differ with reason, as a
-// channel and its flats do.
+// it would draw in ever more. It brings at most the mean speed of the faces around it that look the same way:
+// two on each side, which damps the false jet where a string ends at a coast, and all whose middle lies
+// within 50 depths along the boundary. Farther ones may differ with reason, as a channel and its flats do.
 float velocity_behind(const bnd_string& boundary, int j) {
     const int i = boundary.cells(j), k = boundary.faces(j);
     const float own = velocity_through(i, k);
