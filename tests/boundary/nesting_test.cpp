@@ -761,6 +761,31 @@ TEST(NestedInterpolation, WaterOnAFlatAboveTheSeaDoesNotCount) {
     }
 }
 
+// Between two cells in deep water lies a flat, where neighbours of the parent's cells still drain at 0.4 m.
+TEST(NestedInterpolation, WhereTheParentIsDryTheRestOfTheStringCounts) {
+    constexpr float dry = -999.0f, draining = 0.4f;
+    bnd_nest_wse_rec boundary;
+    boundary.ncells = 4;
+    boundary.cells = list({1, 2, 3, 4});
+    boundary.idx_at_cell.alloc_range(0, 1, 1, 4, 1);
+    boundary.coef_at_cell.alloc(1, 4, 1.0f);
+    for (int j = 1; j <= 4; ++j) boundary.idx_at_cell(1, j) = j;
+    const array1<float> beds = list({-5.0f, 0.3f, 0.1f, -5.0f});
+    const struct {
+        std::array<float, 4> parent, own_beds, expected;
+    } cases[] = {{{-1, dry, dry, -1}, {-5, -2, 0.2f, -5}, {-1, -1, 0.2f, -1}},  // the second is a gully here
+                 {{1, dry, dry, 1}, {-5, 0, 0, -5}, {1, 0.3f, 0.1f, 1}},
+                 {{dry, dry, dry, dry}, {0, 0, 0, 0}, {draining, draining, draining, draining}}};
+    for (const auto& c : cases) {
+        grid.zb.alloc(4, 4);
+        std::ranges::copy(c.own_beds, grid.zb.begin());
+        std::array<float, 4> levels = c.parent;
+        std::ranges::replace(levels, dry, draining);
+        nest_drain_flats(boundary, c.parent.data(), levels.data(), beds);
+        EXPECT_EQ(levels, c.expected) << c.parent[0];
+    }
+}
+
 TEST(NestedInterpolation, GapsTakeTheLevelsBesideThem) {
     const float x = no_level;
     const std::pair<std::vector<float>, std::vector<float>> cases[] = {

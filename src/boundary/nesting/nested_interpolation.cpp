@@ -34,9 +34,12 @@ bool is_filled(const nested_series& series) { return series.times(1) != series.t
 
 void take_record(const bnd_nest_wse_rec& boundary, const nested_series& series, int from, int to) {
     series.times(to) = series.parent_times(from);
-    for (const auto& component : series.components)
+    for (const auto& component : series.components) {
         nest_interp_stencil(boundary, series.missing, &component.parent(1, from), &component.values(1, to),
                             series.beds);
+        if (!series.beds.empty())
+            nest_drain_flats(boundary, &component.parent(1, from), &component.values(1, to), series.beds);
+    }
 }
 
 // Brings the records up to a time and calls taken(column) for every new one.
@@ -161,6 +164,23 @@ void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const 
         if (!value && !boundary.idx_at_cell.empty())
             value = value_at(boundary.idx_at_cell, boundary.coef_at_cell, j, parent_values, in_same_water);
         values[j - 1] = value.value_or(missing);
+    }
+}
+
+void nest_drain_flats(const bnd_nest_wse_rec& boundary, const float* parent_levels, float* levels,
+                      const array1<float>& beds) {
+    array1<float> sea(boundary.ncells);
+    const auto is_dry = [&](int j) {
+        const int own = cell_around(boundary, j);
+        return own > 0 && !is_value(parent_levels[own - 1]);
+    };
+    for (int j = 1; j <= boundary.ncells; ++j) sea(j) = is_dry(j) ? no_level : levels[j - 1];
+    nest_fill_gaps(sea);
+    if (!has_levels(sea)) return;
+    for (int j = 1; j <= boundary.ncells; ++j) {
+        if (!is_dry(j)) continue;
+        const float parent_bed = beds(cell_around(boundary, j)), own_bed = grid.zb(boundary.cells(j));
+        levels[j - 1] = std::max(std::min(sea(j), parent_bed), own_bed);
     }
 }
 

@@ -34,6 +34,12 @@ void nest_interp_stencil(const bnd_nest_wse_rec& boundary, float missing, const 
                          float* values, const array1<float>& beds = {});
 void nest_fill_gaps(array1<float>& levels);
 
+// Where the parent's own cell around a boundary cell has fallen dry, its neighbours may still drain, high
+// above the sea. Such places follow the rest of the string, at most up to the parent's bed, and stay dry if
+// their own is higher. Of a string that lies dry as a whole the neighbours know best.
+void nest_drain_flats(const bnd_nest_wse_rec& boundary, const float* parent_levels, float* levels,
+                      const array1<float>& beds);
+
 // Makes room for a later record in a buffer whose last index counts the records.
 template <int Rank>
 void drop_oldest_record(array<float, Rank>& buffer) {

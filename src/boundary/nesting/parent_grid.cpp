@@ -1,8 +1,5 @@
 // The cells of a parent simulation, in the frame of its own grid: inactive ones too, for its solution has a
 // value for each.
-#include <algorithm>
-#include <functional>
-
 #include "base/files.h"
 #include "base/messages.h"
 #include "boundary/nesting/nesting.h"
@@ -11,6 +8,9 @@
 namespace kor {
 
 namespace {
+
+// The bed of an inactive cell, whose depth in the file tells nothing; a telescoping grid gives it this one.
+constexpr float high_land = 999.0f;  // m
 
 void alloc_cells(bnd_parent_rec& parent, std::size_t ncells, int nfacemax) {
     parent.npar = int(ncells);
@@ -74,7 +74,7 @@ void nest_read_grid_zelb(bnd_parent_rec& parent) {
     if (parent.depth_path.empty()) return;
     const std::vector<float> depths = read_cartesian_depths(parent.grid_file, parent.depth_path, parent.npar);
     parent.par_zb.alloc(parent.npar);
-    std::ranges::transform(depths, parent.par_zb.begin(), std::negate());
+    for (int c = 1; c <= parent.npar; ++c) parent.par_zb(c) = parent.active(c) ? -depths[c - 1] : high_land;
 }
 
 }  // namespace kor
