@@ -24,6 +24,12 @@ void for_each_wave_cell(Visit visit) {
         }
 }
 
+// The depth of a cell without the waves, m: of land the negative height of its bed.
+inline float still_depth(int i, int j) {
+    const wave_cell file = wave.orientation().to_file({i, j});
+    return wave.depth_in(file.i, file.j) + wave.water_level;
+}
+
 // The value of a field of the other pass, whose grid is turned by half a turn, at cell (i, j) of this one.
 template <class T>
 T opposite(const array2<T>& field, int i, int j) {

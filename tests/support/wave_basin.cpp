@@ -21,11 +21,13 @@ void lay_grid(const wave_basin& basin) {
     wave.dx_in.alloc(basin.ni, basin.cell);
     wave.dy_in.alloc(basin.nj, basin.cell);
     wave.level_base.alloc(basin.ni, basin.nj);
+    wave.depth_in.alloc(basin.ni, basin.nj);
     wave_alloc_boundary_rows();
     wave_alloc_pass(lower_left);
     for (int j = 1; j <= basin.nj; ++j)
         for (int i = 1; i <= basin.ni; ++i) {
             const float depth = basin.depth(i, j);
+            wave.depth_in(i, j) = depth;
             wave.tot_depth(i, j) = depth > 0 ? depth : wave_land_depth;
             wave.depth_max = std::max(wave.depth_max, depth);
             wave.curr_u(i, j) = basin.u(i, j);

@@ -351,6 +351,22 @@ TEST(column_rules, the_shore_of_a_wide_bay_has_the_run_up_of_its_own_waves) {
     EXPECT_LT(2.5f * wave.wv_setup(150, 5), 0.5f);
 }
 
+// A tide may rise to the end of the listed cells. The beach goes on behind them, and is no wall.
+TEST(column_rules, waves_run_up_no_higher_where_the_listed_cells_end_at_the_shore) {
+    const auto highest = [](int last_listed) {
+        const auto depth = [](int i, int) { return float(30 - i) - 0.3f; };  // the sea ends with column 29
+        lay_wave_basin({.ni = 60, .depth = depth, .hs = 2});
+        wave.irs = 2;
+        for (int i = 25; i <= last_listed; ++i)
+            for (int j = 1; j <= wave.nj_c; ++j)
+                wave.runup_cells.push_back({.cell = {i, j}, .type = struc_runup, .value = -depth(i, j)});
+        march_basin();
+        return 2.5f * std::ranges::max(wave.wv_setup);
+    };
+    const float on_beach = highest(60);
+    for (const int last : {29, 30, 31}) EXPECT_NEAR(highest(last), on_beach, 0.1f) << last;
+}
+
 // Waves of 1 m over a level sea, and from column 20 on a coast 0.5 m high, whose cells are listed.
 void run_up_coast(float sea, const std::function<bool(int j)>& on_coast, const cell_values& depth_beside) {
     lay_wave_basin({.ni = 30, .nj = 20, .depth = [&](int i, int j) {

@@ -27,11 +27,6 @@ array2<bool> cells_to_climb() {
     return cells;
 }
 
-float still_depth(int i, int j) {
-    const wave_cell file = wave.orientation().to_file({i, j});
-    return wave.depth_in(file.i, file.j) + wave.water_level;
-}
-
 // The march takes a lone dry cell of the last column for water as deep as beside it.
 bool fills_gap(int i, int j) {
     return i == wave.ni_c && j > 1 && j < wave.nj_c && still_depth(i, j - 1) >= 0.0f &&

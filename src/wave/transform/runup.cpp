@@ -10,21 +10,21 @@ namespace kor {
 namespace {
 
 constexpr int most_flooded_cells = 30;  // behind a crest
-constexpr float out_of_reach = 1000;    // m
 
 void set_corners_before(int c, int j, float depth) {
     wave.corner_depth(c, j) = wave.corner_depth(c, j + 1) = depth;
 }
 
-// The ground of a column: its height over the still water, and whether the waves may run up it. Land that is
-// not listed for that is out of reach.
+// The ground of a column: its height over the still water, and whether the waves may run up it.
 struct column_ground {
-    array1<float> height{wave.nj_c, out_of_reach};
+    array1<float> height{wave.nj_c};
     array1<bool> listed{wave.nj_c};
 
     explicit column_ground(int c) {
-        for (int j = 1; j <= wave.nj_c; ++j)
-            if (wave.tot_depth(c, j) > wave_no_water) height(j) = -wave.tot_depth(c, j);
+        for (int j = 1; j <= wave.nj_c; ++j) {
+            const float depth = wave.tot_depth(c, j);
+            height(j) = depth > wave_no_water ? -depth : std::max(0.0f, -still_depth(c, j));
+        }
         for (const auto [j, entry] : march.runups(c)) {
             height(j) = wave.runup_cells[entry].value - wave.water_level;
             listed(j) = true;
@@ -112,7 +112,7 @@ bool flood_level_ground(int first, int j, float ground, float new_depth) {
 // Where only the swash tops the cell ahead, that cell alone gets wet; where the mean level does, the water
 // also spreads over the flat behind it. Friction lets ground count as climbing by 1 in 100 at least, even
 // behind a crest. Further up the slope shows better how high they reach.
-void run_up(int c, int j, float ground_here, float ground_ahead) {
+void run_up(int c, int j, float ground_here, float ground_ahead, bool may_flood) {
     constexpr float least_climb = 0.01f;
     cut_growth(c, j);
     float &eta = wave.wv_setup(c, j), &passed = march.runup_ground(j), &top = march.runup_top(j);
@@ -120,9 +120,9 @@ void run_up(int c, int j, float ground_here, float ground_ahead) {
     passed = on_land ? std::max(passed, ground_here) : 0.0f;
     const float next = std::max(ground_ahead, on_land ? passed + least_climb * wave.dx_c(c) : 0.0f);
     if (at_foot) march.runup_foot(j) = c;
-    if (at_foot || next < out_of_reach) top = highest_ground(c, j, ground_here, next);
+    top = highest_ground(c, j, ground_here, next);
     const swash water{top};
-    if (next >= water.highest_ground) {
+    if (!may_flood || next >= water.highest_ground) {
         eta = water.level(water.highest_ground);
         return;
     }
@@ -167,18 +167,22 @@ void smooth_runup_levels(int c) {
 
 // The water that has run up into column c evens out between the rows: where there was none, the depth is at
 // least the mean of the two neighbours', if their water is higher than the ground.
-void even_out_runup(int c, const array1<float>& ground) {
+void even_out_runup(int c, const column_ground& ground) {
     const int rows = wave.nj_c;
     auto& depth = wave.tot_depth;
     const array1<float> guide = from_inner_rows([&](int j) {
         const float below = depth(c, j - 1), above = depth(c, j + 1);
         return below < wave_no_water ? above / 2 : above < wave_no_water ? below / 2 : (below + above) / 2;
     });
-    const auto surface = [&](int j) { return depth(c, j) > wave_no_water ? ground(j) + depth(c, j) : 0.0f; };
+    const auto surface = [&](int j) {
+        return depth(c, j) > wave_no_water ? ground.height(j) + depth(c, j) : 0.0f;
+    };
     for (int j = 1; j <= rows; ++j) {
         const float highest = std::max(surface(j > 1 ? j - 1 : 2), surface(j < rows ? j + 1 : rows - 1));
         const float even_depth = std::min(guide(j), march.unbroken_hs(j));
-        if (ground(j) < -wave_no_water || highest <= ground(j) || even_depth <= depth(c, j)) continue;
+        if (!ground.listed(j) || ground.height(j) < -wave_no_water || highest <= ground.height(j) ||
+            even_depth <= depth(c, j))
+            continue;
         depth(c, j) = even_depth;
         set_corners_before(c, j, (even_depth + depth(c - 1, j)) / 2);
     }
@@ -267,7 +271,7 @@ void wave_runup(int c) {
         if (wave.tot_depth(c, j) <= wave_no_water || 0.5f * wave.wv_height_calc(c, j) < depth_ahead ||
             !(ahead.listed(j) || at_its_end))
             continue;
-        run_up(c, j, here.height(j), ahead.height(j));
+        run_up(c, j, here.height(j), ahead.height(j), ahead.listed(j));
         any = true;
     }
     if (!any) return;
@@ -275,7 +279,7 @@ void wave_runup(int c) {
     if (wave.nj_c < 3) return;
     join_wet_rows(c + 1);
     smooth_runup_levels(c);
-    even_out_runup(c + 1, ahead.height);
+    even_out_runup(c + 1, ahead);
 }
 
 void raise_water_on_mounds(int c) {
