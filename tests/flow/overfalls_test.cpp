@@ -102,6 +102,21 @@ TEST_P(Overfall, ARiverOverALedgeKeepsItsDischarge) {
             }
 }
 
+// How many steps a day of tide in the north takes; 150 of ten minutes are given.
+int steps_of_a_tide(double amplitude, const std::string& south = "") {
+    flow_run run(600.0f);
+    timing.duration_ramp = 3.0f;
+    brake_by_manning(0.025);
+    if (!south.empty()) run.add_boundary(edge::south, south);
+    run.add_boundary(edge::north,
+                     "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 28.98 " +
+                         std::to_string(amplitude) + " 0\nHARMONIC_END");
+    run.start([](double, double) { return 0.0; });
+    int steps = 0;
+    for (; timing.time_hrs < 25.0f; ++steps) run.step();
+    return steps;
+}
+
 // Both sides of many a face flood with their films in one step, and the tide drowns them before it ends; at
 // ebb the films are left one below the other.
 TEST_P(Overfall, ATideComesAndGoesOnAnUnevenBeachInLongSteps) {
@@ -110,16 +125,7 @@ TEST_P(Overfall, ATideComesAndGoesOnAnUnevenBeachInLongSteps) {
         return std::min(0.008 * (y - 9.0 * cell), 1.5) + 0.5 * std::sin(x / cell) * std::cos(0.7 * y / cell);
     };
     make_grid(12, 20, {.depth = depth, .cell_size = cell, .uniform = true});
-    flow_run run(600.0f);
-    timing.duration_ramp = 3.0f;
-    brake_by_manning(0.025);
-    run.add_boundary(
-        edge::north,
-        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 28.98 1.5 0\nHARMONIC_END");
-    run.start([](double, double) { return 0.0; });
-    int steps = 0;
-    for (; timing.time_hrs < 25.0f; ++steps) run.step();
-    EXPECT_LT(steps, 190);  // of which 150 are as long as given
+    EXPECT_LT(steps_of_a_tide(1.5), 190);
 }
 
 // The tide behind the levee stands near its crest for hours, now below and now above.
@@ -127,17 +133,7 @@ TEST_P(Overfall, ALeveeKeepsItsLongStepsWhileTheTideDrownsIt) {
     constexpr double cell = 25.0;
     const auto depth = [](double, double y) { return y > 7.9 * cell && y < 10.1 * cell ? 0.0 : 2.0; };
     make_grid(6, 18, {.depth = depth, .cell_size = cell, .uniform = true});
-    flow_run run(600.0f);
-    timing.duration_ramp = 3.0f;
-    brake_by_manning(0.025);
-    run.add_boundary(edge::south, given_level(0.6));
-    run.add_boundary(
-        edge::north,
-        "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 28.98 0.4 0\nHARMONIC_END");
-    run.start([](double, double) { return 0.0; });
-    int steps = 0;
-    for (; timing.time_hrs < 25.0f; ++steps) run.step();
-    EXPECT_LT(steps, 270);
+    EXPECT_LT(steps_of_a_tide(0.4, given_level(0.6)), 270);
 }
 
 // 2 m²/s pass a ledge under 0.7 m of sea close to their critical velocity, and must not dig it out.
