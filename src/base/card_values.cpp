@@ -117,18 +117,19 @@ std::string lone_word(std::string_view rest_of_line) {
     std::istringstream words(text);
     const char mark = (words >> std::ws).peek() == '\'' ? '\'' : '"';
     words >> std::quoted(word, mark) >> next;
-    return next.empty() || next.find_first_of("!#/") == 0 ? word : "";
+    return !is_comment(word) && (next.empty() || next.find_first_of("!#/") == 0) ? word : "";
 }
 
 namespace {
 
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
-// 0,025 is one; in 0,5.0,270 commas part the numbers. One may stand behind each.
-bool has_decimal_comma(const std::string& word) {
+// 0,025 is one, and 1,132.6 is meant as one number too; in 0,5.0,270 commas part the numbers. One may stand
+// behind each.
+bool has_comma_within_number(const std::string& word) {
     const std::size_t at = word.find_first_of(",.");
     return at != word.npos && at > 0 && at + 1 < word.size() && word[at] == ',' && is_digit(word[at - 1]) &&
-           is_digit(word[at + 1]) && word.find_first_of(",.", at + 1) >= word.size() - 1;
+           is_digit(word[at + 1]) && word.find(',', at + 1) >= word.size() - 1;
 }
 
 }  // namespace
@@ -137,10 +138,11 @@ bool has_decimal_comma(const std::string& word) {
 bool warn_of_decimal_comma(const text_stream& in, std::string_view rest_of_line) {
     const std::size_t rest = rest_of_line.find_first_not_of(" \t,");
     if (rest == rest_of_line.npos || !is_digit(rest_of_line[rest])) return false;
-    std::istringstream words{std::string(in.line(in.line_number()))};
-    if (std::none_of(std::istream_iterator<std::string>(words), {}, has_decimal_comma)) return false;
+    const std::string_view line = in.line(in.line_number());
+    std::istringstream words{std::string(line.substr(0, line.find_first_of("!#")))};
+    if (std::none_of(std::istream_iterator<std::string>(words), {}, has_comma_within_number)) return false;
     diag_print_warning("A comma ends a number, and the rest is not read", "  " + card_at_place(in),
-                       "  Write decimals with a point");
+                       "  Write decimals with a point, and thousands without a mark");
     return true;
 }
 

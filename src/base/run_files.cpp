@@ -105,11 +105,12 @@ void check_not_written(const std::string& input) {
     if (const std::string* output = find_file(watched->outputs, input)) stop_at_clash(input, *output);
 }
 
-// A name with a folder counts from the working directory, where another case may have a file like it.
+// A name with a folder counts from the working directory, where another case may have a file like it. One
+// that begins with the card file's folder has been found there.
 void warn_of_namesake(const std::string& input) {
-    const std::string beside_cards = trimmed(run.card_dir) + input;
+    const std::string folder = trimmed(run.card_dir), beside_cards = folder + input;
     if (filepath(input).empty() || system_path(input).is_absolute() || !file_exists(beside_cards) ||
-        same_file(input, beside_cards))
+        input.starts_with(folder) || same_file(input, beside_cards))
         return;
     diag_print_warning("Two files have the name of an input: " + input,
                        "  Read, from the working directory:  " + place_of(input).string(),

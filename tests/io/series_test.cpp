@@ -144,7 +144,10 @@ TEST(Series, WhatTheHeaderDoesNotCountIsReported) {
     for (const char* row : {"0,1.5,2", "0,1,2", "0, 1.5, 2"})
         EXPECT_EQ(warning("t.tsd", "a b 2 1 '05/20/2014'\n" + std::string(row) + "\n").substr(0, 47),
                   ", line 2\n  Only 1 rows of 2 columns are read\n\n");
-    EXPECT_EQ(warning("t.tsd", "a b 2 2 '05/20/2014'\n0 1,5\n6 2").substr(0, 15), ", line 2: 0 1,5");
+    for (const std::string row : {"0 1,5", "0\t1,132.6"})
+        EXPECT_TRUE(
+            warning("t.tsd", "a b 2 2 '05/20/2014'\n" + row + "\n6 2").starts_with(", line 2: " + row))
+            << row;
 
     // Nor does a unit that it names.
     const std::pair<std::string, bool> names[] = {

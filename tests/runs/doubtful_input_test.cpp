@@ -119,7 +119,8 @@ TEST_F(DoubtfulInput, WhatStandsBehindAValueIsNamedUnlessItIsTheCardsOwnUnit) {
         "STARTING_DATE_TIME 2014-05-20 12:00:00 UTC ! summer\nSTARTING_DATE_TIME '2014-05-20 12:00'\n"
         "BOUNDARY_VELOCITY_DAMPING 1 'm/s'\nCAPACITY_MAX_TOTAL 100 'kg/m^3'\n"
         "TIME_SERIES_INCREMENT 600 s # ten minutes\nBED_LAYERS_CONSTANT_THICKNESS 0.5 / m or ft\n"
-        "SEDIMENT_SIZE_CLASS_FRACTIONS 3 25 50 25 '%'\nFLOW_STATISTICS 0 2 1 days\n";
+        "SEDIMENT_SIZE_CLASS_FRACTIONS 3 25 50 25 '%'\nFLOW_STATISTICS 0 2 1 days\n"
+        "TIME_SERIES_3 3 0 1 2 ! every 0,5 hours\n";
     for (const std::string& card : ignored) cards += card + "\n";
     const std::string log = log_of(cards);
     EXPECT_EQ(count(log, "WARNING"), std::ssize(ignored)) << log;
@@ -162,6 +163,7 @@ TEST_F(DoubtfulInput, ASettingThatLiesBeyondTheRunIsNamedWithItsTime) {
         {"WSE_OUT_TIMES_LIST 0", "See the cards TIME_LIST_1 and WSE_OUT_TIMES_LIST"},
         {"TIME_LIST_1 1 0 7200 1800", "Second time of TIME_LIST_1: 1800 hrs"},
         {"SAVE_POINT a 0 50 50 HYDRO\nHYDRO_OUTPUT_INTERVAL 1800", "Interval of save points: 1800 hrs"},
+        {"SAVE_POINT a 0 50 50 HYDRO\nHYDRO_OUTPUT_INTERVAL 1800 !sec", "Interval of save points: 1800 hrs"},
         {"TIME_LIST_1 1 0 48 24 ! days", ""},
         {"TIME_LIST_1 1 0 8760 720 hrs\nSAVE_POINT a 0 50 50 HYDRO\nHYDRO_OUTPUT_INTERVAL 720 hrs", ""},
         // up to the very end is soon enough, and so is the end of the last step
@@ -234,8 +236,15 @@ TEST_F(DoubtfulInput, OfTwoFilesOfOneNameBothAreNamed) {
     const std::string log = log_of_wind("met/wind.tsd");
     EXPECT_EQ(count(log, "WARNING: Two files have the name of an input: met/wind.tsd"), 1) << log;
     EXPECT_LT(log.find("/calm/met/wind.tsd\n"), log.find("Not read")) << log;
-    for (const char* sound : {"met/air.tsd", "../met/wind.tsd"})
+    for (const char* sound : {"../met/wind.tsd", "met/air.tsd"})
         EXPECT_EQ(count(log_of_wind(sound), "WARNING"), 0) << sound;
+
+    // Below the case lies a copy of it.
+    const std::string name = folder.path().filename().string(), cards = name + "/case.korcards";
+    for (const char* file : {"case.korcards", "case.tel", "met/air.tsd"})
+        folder.write(name + "/" + file, read_text_file(folder.file(file)));
+    EXPECT_EQ(run_kor(folder, cards, "", "cd .. && ").status, 0);
+    EXPECT_EQ(count(read_text_file(folder.file("KOR_DIAG.txt")), "WARNING"), 0);
 }
 
 TEST_F(DoubtfulInput, ASwitchThatLacksWhatItNeedsIsNamed) {

@@ -34,6 +34,8 @@ TEST_F(WaveInput, SimulationFileNamesEveryFileInItsOwnFolder) {
     EXPECT_EQ(wave.zelb_file, "runs/tide_out.h5");
     EXPECT_EQ(wave.wave_origin_x, 100.5);
     EXPECT_FLOAT_EQ(wave.wave_grid_sin, 0.5f);
+    wave_sim_read("runs\\bay.sim");
+    EXPECT_EQ(wave.dep_file, "runs\\bay.dep");
 
     const struct {
         const char *name, *text, *depth_file, *data_file;

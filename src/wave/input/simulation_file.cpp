@@ -41,7 +41,7 @@ std::string columns(std::string_view line, std::size_t first, std::size_t last) 
     return trimmed(line.substr(std::min(line.find_first_not_of(" \t"), line.size())));
 }
 
-std::string without_folder(const std::string& name) { return name.substr(name.rfind('/') + 1); }
+std::string without_folder(const std::string& name) { return name.substr(filepath(name).size()); }
 
 bool read_placement(std::string_view line) {
     double x = 0.0, y = 0.0;
@@ -77,7 +77,7 @@ wave_file_names files_of_simulation(text_stream& in, std::string_view first_line
     if (word.starts_with("QORBEL") || word.starts_with("TUNDA") || word.starts_with("KOR"))
         read_file_names(in, names);
 
-    const std::string folder = in.name().substr(0, in.name().rfind('/') + 1);
+    const std::string folder = filepath(in.name());
     for (const file_keyword& entry : file_keywords)
         names.*entry.name = folder + without_folder(names.*entry.name);
     return names;
