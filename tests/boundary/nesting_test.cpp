@@ -148,6 +148,7 @@ TEST(ParentGrid, CartesianCellsWithTheirNeighbours) {
     write_cartesian_grid(parent.grid_file, {10, 20, 40}, {5, 10}, {1, 0, 3, 1, 1, 1}, {1, 2, 3, 4, 5, 6});
     nest_read_grid_zelb(parent);
     EXPECT_EQ(parent.par_zb(3), -3.0f);
+    EXPECT_GT(parent.par_zb(2), 100.0f);  // land, whatever its depth
     EXPECT_EQ(parent.npar, 6);
     EXPECT_EQ(parent.nactive, 5);
     EXPECT_EQ(parent.active(2), 0);
