@@ -305,7 +305,7 @@ void warn_of_words_behind_date(const text_stream& cards, std::string_view line) 
         rest.remove_prefix(std::min(rest.find_first_not_of("0123456789", 1), rest.size()));
     const std::string word =
         uppercase(lone_word(rest.substr(std::min(rest.find_first_not_of(" \t'\""), rest.size()))));
-    if (is_comment(word) || word == "Z" || word == "UTC" || word == "GMT") return;
+    if (word.empty() || word == "Z" || word == "UTC" || word == "GMT") return;
     diag_print_warning("What stands behind a date is not read: its time counts as UTC",
                        "  " + card_at_place(cards));
 }
