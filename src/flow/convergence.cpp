@@ -93,8 +93,10 @@ int test_convergence() {
             return decide(poor, residuals_above_target, pres_ratio, vel_ratio, pres, vel);
     }
 
-    // In the second half of the iterations every other one looks whether the residuals still fall.
-    if (iter <= last / 2 || iter % 2 == 1) return status_iterate;
+    // In the second half of the iterations every other one looks whether the residuals still fall. A large
+    // grid may take many, but in a calm sea it needs no more of them than a small one.
+    constexpr int latest_start = 15;
+    if (iter <= std::min(last / 2, latest_start) || iter % 2 == 1) return status_iterate;
     const float pres_drop = previous[eq_pressure] - pres;
     const float vel_drop = std::max(previous[eq_u], previous[eq_v]) - vel;
     if (pres_drop < 0.0f || vel_drop < 0.0f) return status_iterate;

@@ -21,13 +21,14 @@
 namespace kor {
 namespace {
 
-// A residual for each equation, and what the convergence test makes of them at an iteration out of 20.
+// A residual for each equation, and what the convergence test makes of them at an iteration out of 20,
+// or out of more on a large grid.
 TEST(Convergence, FollowsTheResiduals) {
     struct {
         const char* why;
         int iteration;
         float pressure, u, v;
-        int status;
+        int status, iterations = 20;
     } const cases[] = {
         {"not a number", 1, NAN, 0.1f, 0.1f, 0},
         {"not a number", 7, 0.1f, INFINITY, 0.1f, 0},
@@ -38,6 +39,7 @@ TEST(Convergence, FollowsTheResiduals) {
         {"grown, but small", 6, 0.9e-4f, 1.1f, 0.1f, 1},
         {"still falling", 13, 1e-5f, 1e-5f, 1e-5f, 1},
         {"stagnant from the second half on", 12, 1e-5f, 1e-5f, 1e-5f, 1},
+        {"stagnant long before the second half", 16, 1e-5f, 1e-5f, 1e-5f, 1, 120},
         {"the last iteration, poor", 20, 2e-3f, 1e-4f, 1e-4f, 0},
         {"the last iteration, poor though half as large as at first", 20, 0.04f, 0.05f, 0.05f, 0},
         {"the last iteration, velocity poor", 20, 1e-5f, 1e-4f, 0.02f, 0},
@@ -50,7 +52,7 @@ TEST(Convergence, FollowsTheResiduals) {
             flow_default();
             solver_names();
             timing.variable_timestep = variable;
-            solver.outer_maxit = 20;
+            solver.outer_maxit = c.iterations;
             const auto check = [](int iteration, float pressure, float u, float v) {
                 timing.flow_iter = iteration;
                 solver.resid[eq_pressure] = pressure;
@@ -62,7 +64,8 @@ TEST(Convergence, FollowsTheResiduals) {
             check(2, 0.1f, 0.1f, 0.1f);  // what the later residuals are compared with
             const int expected = c.status == 3 && !variable ? 0 : c.status;
             EXPECT_EQ(check(c.iteration, c.pressure, c.u, c.v), expected) << c.why;
-            if (c.iteration == 12) EXPECT_EQ(check(14, c.pressure, c.u, c.v), 2) << c.why;
+            if (std::string_view(c.why).starts_with("stagnant"))
+                EXPECT_EQ(check(c.iteration + 2, c.pressure, c.u, c.v), 2) << c.why;
         }
     }
     flow_default();
