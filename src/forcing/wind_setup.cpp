@@ -16,6 +16,10 @@ void wind_default() {
 }
 
 void wind_init() {
+    if (wind.wind_curve_on && wind.metsta_on) {
+        diag_print_warning("A wind curve and stations are given: the stations have no effect");
+        wind.metsta_on = false;
+    }
     const bool stress_file = wind.wind_field_kind == field_single_stress;
     const bool gridded = wind.wind_field_on || wind.pres_field_on;
     if (stress_file) wind.wind_lagrangian = false;  // no wind to which a current could be related

@@ -131,18 +131,15 @@ TEST(WeatherSummary, WithoutWeather) {
     EXPECT_TRUE(wind.windx.empty() && wind.windcoef.empty());
 }
 
-TEST(WeatherSummary, OfCurvesStationsAndRain) {
+const std::string wind_curve = "WIND_SPEED_CURVE s.xys\nWIND_DIRECTION_CURVE s.xys\n";
+const std::string station_a = "MET_STA_BEGIN\nNAME A\nWIND_CURVE s.xys s.xys\nCOORDINATES 1 2\nMET_STA_END\n";
+
+TEST(WeatherSummary, OfCurvesAndRain) {
     make_cartesian_grid(4, 4);
     weather_case c;
     c.folder.write("s.xys", "XYS 1 2\n0 5\n1 6\n");
     c.folder.write("p.xys", "XYS 1 1\n0 100000\n");
-    c.folder.write("Bh2020.txt", "\n\n2020 3 10 0 0 90 4 0 0 0 0 0 1000\n");
-    c.start(
-        "WIND_SPEED_CURVE s.xys\nWIND_DIRECTION_CURVE s.xys\nWIND_DRAG_COEFFICIENT 0.5\nPRESSURE_CURVE "
-        "p.xys\n"
-        "RAIN 0.25\nMET_STA_BEGIN\nNAME A\nWIND_CURVE s.xys s.xys\nCOORDINATES 1 2\nMET_STA_END\n"
-        "MET_STA_BEGIN\nNAME B\nPATH \"" +
-        run.card_dir + "\"\nCOORDINATES 30 40\nPOWER_PARAMETER 2\nMET_STA_END\n");
+    c.start(wind_curve + "WIND_DRAG_COEFFICIENT 0.5\nPRESSURE_CURVE p.xys\nRAIN 0.25\n");
     EXPECT_EQ(summary(c), R"(
 Wind Forcing:                   ON
   Wind Speed:                   s.xys
@@ -151,6 +148,26 @@ Wind Forcing:                   ON
   Anemometer Height:            10.000 m
   Drag Coefficient Factor:      1.250
   Reference frame:              EULERIAN
+
+Atm Pressure Forcing:           ON
+  Pressure Curve:               p.xys
+  Ambient Atm Pressure:         101325.00 Pa
+
+Precipitation/Evaporation:      ON
+  Precipitation:                0.25000 m/hr
+  Evaporation:                  0.00000 m/hr
+)");
+}
+
+TEST(WeatherSummary, OfStations) {
+    make_cartesian_grid(4, 4);
+    weather_case c;
+    c.folder.write("s.xys", "XYS 1 2\n0 5\n1 6\n");
+    c.folder.write("Bh2020.txt", "\n\n2020 3 10 0 0 90 4 0 0 0 0 0 1000\n");
+    c.start(station_a + "MET_STA_BEGIN\nNAME B\nPATH \"" + run.card_dir +
+            "\"\nCOORDINATES 30 40\nPOWER_PARAMETER 2\nMET_STA_END\n");
+    EXPECT_EQ(summary(c), R"(
+Wind Forcing:                   ON
   Reference frame:              EULERIAN
   Number of Met Stations:           2
   Met Station:                  A
@@ -167,15 +184,16 @@ Wind Forcing:                   ON
     Coordinates:                   30.000      40.000 m
     Power Parameter:            2.000
     Time Series Length:             1
-
-Atm Pressure Forcing:           ON
-  Pressure Curve:               p.xys
-  Ambient Atm Pressure:         101325.00 Pa
-
-Precipitation/Evaporation:      ON
-  Precipitation:                0.25000 m/hr
-  Evaporation:                  0.00000 m/hr
 )");
+}
+
+TEST(WeatherCards, AWindCurveSwitchesStationsOff) {
+    make_cartesian_grid(4, 4);
+    weather_case c;
+    c.folder.write("s.xys", "XYS 1 2\n0 5\n1 6\n");
+    c.start(wind_curve + station_a);
+    EXPECT_TRUE(has(c.log(), "the stations have no effect"));
+    EXPECT_FALSE(wind.has_cell_wind());  // from which the boundaries and the results take their wind
 }
 
 TEST(WeatherSummary, OfOceanweatherFiles) {
