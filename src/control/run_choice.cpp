@@ -70,21 +70,23 @@ void scan_steering_cards() {
     for (std::string card; lines.next(card);) steering_cards(cards, card);
 }
 
-void take_card_file(const path_parts& parts) {
-    run.card_dir = parts.folder;
-    run.case_name = parts.name;
-    run.card_file = parts.name + ".korcards";
-    require_file(run.card_dir + run.card_file);
-    steer.have_flow_cards = true;
-    scan_steering_cards();
-}
-
 void take_wave_sim(const path_parts& parts) {
     steer.wave_dir = parts.folder;
     steer.wave_sim_base = parts.name;
     steer.wave_sim_file = parts.name + ".sim";
     steer.have_wave_sim = true;
     steer.steer_run_mode = run_steered;
+}
+
+void take_card_file(const path_parts& parts) {
+    run.card_dir = parts.folder;
+    run.case_name = parts.name;
+    run.card_file = parts.name + ".korcards";
+    require_file(run.card_dir + run.card_file);
+    steer.have_flow_cards = true;
+    const path_parts chosen_sim = {steer.wave_dir, steer.wave_sim_base, "sim"};
+    scan_steering_cards();
+    if (!chosen_sim.name.empty()) take_wave_sim(chosen_sim);  // it holds over that of the cards
 }
 
 void take_input_file(const std::string& name) {

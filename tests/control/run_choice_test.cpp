@@ -37,6 +37,7 @@ class RunChoice : public testing::Test {
                       "!WAVE_SIM_FILE b.sim\nWAVE_HEIGHT_DATASET \"x.h5\" \"Waves/Height\"\n");
         folder_.write("sub/b.sim", "");
         folder_.write("b.sim", "");
+        folder_.write("c.sim", "");
         std::filesystem::current_path(folder_.path());
     }
     ~RunChoice() override {
@@ -80,6 +81,10 @@ TEST_F(RunChoice, FollowsFromArgumentsRepliesAndCards) {
         {{"interval.korcards"}, "", run_flow, "interval", "", 1800, 3, 1, 1},
         {{"interval.korcards", "b.sim"}, "", run_steered, "interval", "b.sim", 1800, 3, 1, 1},
         {{"datasets.korcards"}, "", run_wave_datasets, "datasets", "", -1, 3, 1, 1},
+        // a simulation that is given holds over that of the cards
+        {{"steered.korcards", "c.sim"}, "", run_steered, "steered", "c.sim", 10800, 3, 1, 2},
+        {{"c.sim", "steered.korcards"}, "", run_steered, "steered", "c.sim", 10800, 3, 1, 2},
+        {{}, "c.sim\nsteered.korcards\n4\n2\n1\n0\n", run_steered, "steered", "c.sim", 14400, 2, 1, 0},
         // prompts
         {{}, "a.korcards\n0\n", run_flow, "a", "", -1, 3, 1, 1},
         {{}, "\n a.korcards\r\n\n0\n", run_flow, "a", "", -1, 3, 1, 1},
