@@ -141,6 +141,21 @@ TEST(SedimentInflow, SeriesOfCardsAndOfFlowBoundaries) {
     for (const auto& [cards, message] : refused) EXPECT_PRED2(has_text, bed.set_up_error(cards), message);
 }
 
+TEST(SedimentInflow, OfTwoSeriesForTheSameCellsTheLaterHolds) {
+    bed_case bed(4, 3, true);
+    const std::pair<std::string, std::vector<float>> times = {"Sed_Times", {0, 2}};
+    bed.write_string("river.h5", south_row, {times, {"Sediment", {2, 2}}});
+    bed.write_string("other.h5", {4, 3, 2, 1}, {times, {"Sediment", {5, 5}}});
+    bnd.wse[0].bid_file = bed.folder.file("river.h5");
+    bnd.wse[0].bid_path = "String";
+    for (const std::string file : {"river.h5", "other.h5"}) {
+        bed.set_up(one_size + "SEDIMENT_FLUX_CELLSTRING " + file + " String");
+        EXPECT_EQ(has_text(bed.console(), "this one replaces the earlier one"), file == "other.h5");
+        ASSERT_EQ(sed.sedflux_bnd.size(), 1u) << file;
+        EXPECT_EQ(sed.sedflux_bnd[0].rates(1, 1), 2.0f) << file;
+    }
+}
+
 // Cell 6 stands 0.5 m above its neighbours. Its bed load is 2 m * 0.5 m/s * (1 - 0.25) * 4 kg/m3 = 3 kg/m/s,
 // so each face of 10 m passes 2 * 3 * 0.05 * 10 = 3 kg/s down the slope of 0.05: 0.03 kg/m2/s of a cell.
 TEST(BedSlope, TheBedLoadOfTheHigherCellRollsDownhill) {

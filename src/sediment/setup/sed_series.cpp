@@ -8,6 +8,7 @@
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"
+#include "boundary/boundary_faces.h"
 #include "boundary/setup/boundary_strings.h"
 #include "datafile/zelb.h"
 #include "io/datasets.h"
@@ -86,10 +87,27 @@ sed_bnd read_card_series(const std::string& file, const std::string& path, const
     return series;
 }
 
+// Of two series for the same faces only the later one would enter.
+void drop_replaced_series(const sed_bnd& later, const bnd_string& string) {
+    const auto faces_of = [](const sed_bnd& series) {
+        std::vector<int> ghosts;
+        for_each_face(series, [&](int, int, int, int ghost) { ghosts.push_back(ghost); });
+        std::ranges::sort(ghosts);
+        return ghosts;
+    };
+    const auto earlier = std::ranges::find(sed.sedflux_bnd, faces_of(later), faces_of);
+    if (earlier == sed.sedflux_bnd.end()) return;
+    if (!std::ranges::equal(earlier->times, later.times) || !std::ranges::equal(earlier->rates, later.rates))
+        diag_print_warning("Two sediment series for the same cells: this one replaces the earlier one",
+                           "  File: " + string.bid_file, "  Path: " + string.bid_path);
+    sed.sedflux_bnd.erase(earlier);
+}
+
 void add_flux_series(sed_bnd series, const bnd_string& string) {
     series.ncells = string.ncells;
     series.cells = string.cells;
     series.faces = string.faces;
+    drop_replaced_series(series, string);
     sed.sedflux_bnd.push_back(std::move(series));
 }
 
