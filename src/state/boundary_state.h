@@ -117,6 +117,7 @@ struct bnd_constituents {
 struct bnd_tidal_rec : bnd_sloped_level, bnd_constituents {  // 2: tidal constituents or harmonics
     bnd_tidal_rec() { fcorr = true; }
     bool tidal = true;             // false: plain harmonics
+    int factor_year = 0;           // that of the nodal factors; 0: none
     array1<float> amp, phase;      // m, rad
     std::optional<float> inc_dir;  // direction from which the tide wave comes, rad in the grid's frame
     array2<float> cell_phase;      // (j, constituent) phase by which the cell leads the middle one, rad

@@ -327,6 +327,32 @@ TEST_F(BoundaryCards, ADecimalCommaInAConstituentIsNamed) {
     }
 }
 
+TEST_F(BoundaryCards, WhatHasNoEffectIsNamed) {
+    const auto levels = [](const std::string& cards) {
+        return "BOUNDARY_BEGIN\nCELLSTRING strings.bid 3\nWSE_BEGIN\n" + cards + "WSE_END\nBOUNDARY_END\n";
+    };
+    const auto table = [](const std::string& line) {
+        return "TIDAL_CONSTITUENTS_BEGIN\n" + line + "\nTIDAL_CONSTITUENTS_END\n";
+    };
+    const std::string no_replacement = "A constant level does not replace the series";
+    const std::pair<std::string, std::string> cases[] = {
+        {levels("WSE_CURVE curve.xys\nWSE_VALUE 1\n"), no_replacement},
+        {levels("WSE_DATA cells.tsd\nWSE_VALUE 1\n"), no_replacement},
+        {levels("WSE_VALUE 1\nWSE_CURVE curve.xys\n"), ""},
+        {table("CONSTITUENT K1 0.1 175"), " CONSTITUENT not found"},
+        {table("INCIDENT_ANGLE 270"), " INCIDENT_ANGLE not found"},
+        {table("! the main ones"), ""},
+    };
+    timing.start_date[0] = 2014;
+    for (const auto& [cards, message] : cases) {
+        testing::internal::CaptureStdout();
+        take(cards);
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_NE(console.find(message), console.npos) << cards << console;
+        if (message.empty()) EXPECT_EQ(console.find("not "), console.npos) << cards << console;
+    }
+}
+
 TEST_F(BoundaryCards, TidalHalvesFindEachOtherAcrossBlocks) {
     take("TIDAL_CELLSTRING strings.bid 1\n");
     take_block("HARMONIC_BEGIN\nHARMONIC 30 1 0\nHARMONIC_END\n");
@@ -395,6 +421,8 @@ TEST_F(BoundaryCards, TidalDatabasesTakeNamesOverSeveralLines) {
     EXPECT_EQ(tide.ssmooth_width, 4);
     EXPECT_EQ(tide.offset, 0.5f);
     EXPECT_TRUE(tide.fcorr);
+    const std::string without_names = "DATABASE_BEGIN\nCONSTITUENTS 2 ! the main ones\nDATABASE_END\n";
+    EXPECT_NE(fatal_message([&] { take_block(without_names); }).find("names must follow"), std::string::npos);
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 
 #include "boundary/setup/boundary_setup.h"
 #include "small_coast.h"
+#include "state/flow_state.h"
 #include "support/fatal_message.h"
+#include "support/take_cards.h"
 
 namespace kor {
 namespace {
@@ -100,6 +102,37 @@ TEST(BoundarySetup, CrossShoreStringsStartAtSea) {
 
     make_mesh_grid(3, 2);
     EXPECT_EQ(fatal_message(bound_init).substr(0, 45), "Cross-shore boundary condition not supported\n");
+}
+
+TEST(BoundarySetup, AStartInAnotherYearBehindTheTideIsReported) {
+    const temp_folder folder;
+    const std::string string = " '" + write_strings(folder, sides) + "' 3\n";
+    const std::string constituents =
+        "TIDAL_CELLSTRING" + string +
+        "TIDAL_CONSTITUENTS_BEGIN\nTIDAL_CONSTITUENT_M2 1 40\nTIDAL_CONSTITUENTS_END\n";
+    const std::string harmonics =
+        "HARMONIC_CELLSTRING" + string + "HARMONIC_BEGIN\nM2 29 1 40\nHARMONIC_END\n";
+    const struct {
+        std::string cards;
+        int year;
+        bool reported;
+    } cases[] = {
+        {constituents, 2021, true},
+        {constituents, 2014, false},
+        {constituents + "TIDAL_CORRECTIONS OFF\n", 2021, false},
+        {harmonics, 2021, false},
+    };
+    for (const auto& c : cases) {
+        make_small_coast();
+        timing.start_date[0] = 2014;
+        take_cards(bound_cards, c.cards);
+        timing.start_date[0] = c.year;
+        testing::internal::CaptureStdout();
+        bound_init();
+        const std::string console = testing::internal::GetCapturedStdout();
+        EXPECT_EQ(console.find("arguments of 2014") != console.npos, c.reported) << c.cards << console;
+    }
+    timing = {};
 }
 
 TEST(BoundarySetup, TidesWithoutTheirOtherHalf) {

@@ -215,6 +215,9 @@ void wse_block(text_stream& cards, boundary_block& block) {
         {{"WSE_CONSTANT", "WSE_VALUE", "VALUE"},
          [&](text_stream& cards) {
              level.wse_const = card_read_real(cards, "m", "m");
+             if (!level.data_file.empty())
+                 diag_print_warning("A constant level does not replace the series of its boundary",
+                                    "  " + card_at_place(cards));
              level.torder = 0;
              is_kind(bnd_kind_wse);
          }},
@@ -368,10 +371,10 @@ void database_block(text_stream& cards, boundary_block& block) {
              int n = 0;
              reader.read(name, n);
              database.cons_req.clear();
-             while (int(database.cons_req.size()) < n && reader.read(name))
+             while (int(database.cons_req.size()) < n && reader.read(name) && !is_comment(name))
                  database.cons_req.push_back(trimmed(name.substr(0, 6)));
              if (int(database.cons_req.size()) < n || reader.status() != read_status::ok)
-                 card_error(cards, "A number of names must follow");
+                 card_error(cards, "A number of names must follow, before any comment");
          }},
         {{"TIDAL_DATABASE_NAME", "DATABASE_NAME", "NAME"},
          [&](text_stream& cards) {

@@ -38,6 +38,10 @@ void bound_setup(bnd_tidal_rec& boundary) {
         warn_about(boundary, {"Tidal boundary without constituents: its water level does not vary"});
     // Constituents from a harmonic table have no nodal factors, whatever the cards say of corrections.
     if (boundary.ncons > 0 && boundary.nodal_f.empty()) boundary.tidal = false;
+    if (boundary.tidal && boundary.factor_year != 0 && boundary.factor_year != timing.start_date[0])
+        warn_about(boundary, {"A starting date of another year stands behind tidal constituents",
+                              "  They keep the nodal factors and arguments of " +
+                                  std::to_string(boundary.factor_year) + ": high water may be hours off"});
     alloc_sloped_levels(boundary);
     lead_phases(boundary);
 }

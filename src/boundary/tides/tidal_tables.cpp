@@ -36,8 +36,8 @@ class constituent_list {
             chosen_.push_back(k);
             return;
         }
-        if (!name.empty() && !is_comment(first_word(cards.line(cards.line_number()))))
-            card_not_found("Tidal constituent " + std::string(name));
+        const std::string word = first_word(cards.line(cards.line_number()));
+        if (!is_comment(word)) card_not_found(name.empty() ? word : "Tidal constituent " + std::string(name));
     }
 
     void check_units(std::string_view of_phases) const { warn_of_ignored_units(behind_phases_, of_phases); }
@@ -47,6 +47,7 @@ class constituent_list {
         for (auto* values : {&tide.amp, &tide.speed, &tide.phase, &tide.nodal_f, &tide.eq_arg})
             values->alloc(n);
         tide.cons_name.clear();
+        tide.factor_year = timing.start_date[0];
         for (int j = 1; j <= n; ++j) {
             const std::size_t k = chosen_[j - 1];
             tide.amp(j) = to_metres * amp_[k];
