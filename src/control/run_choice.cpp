@@ -70,14 +70,6 @@ void scan_steering_cards() {
     for (std::string card; lines.next(card);) steering_cards(cards, card);
 }
 
-void take_wave_sim(const path_parts& parts) {
-    steer.wave_dir = parts.folder;
-    steer.wave_sim_base = parts.name;
-    steer.wave_sim_file = parts.name + ".sim";
-    steer.have_wave_sim = true;
-    steer.steer_run_mode = run_steered;
-}
-
 void take_card_file(const path_parts& parts) {
     run.card_dir = parts.folder;
     run.case_name = parts.name;

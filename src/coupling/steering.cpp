@@ -14,18 +14,21 @@ namespace kor {
 
 void steer_default() { steer = steer_state{}; }
 
+void take_wave_sim(const path_parts& parts) {
+    steer.wave_dir = parts.folder;
+    steer.wave_sim_base = parts.name;
+    steer.wave_sim_file = parts.name + ".sim";
+    steer.have_wave_sim = true;
+    steer.steer_run_mode = run_steered;
+}
+
 namespace {
 
 void read_wave_sim_file(text_stream& cards) {
     std::string name;
     card_read(cards, name);
     const path_parts named = fileparts(name);
-    const path_parts parts = fileparts(input_file(named.folder + named.name + ".sim"));
-    steer.wave_dir = parts.folder;
-    steer.wave_sim_base = parts.name;
-    steer.wave_sim_file = parts.name + ".sim";
-    steer.have_wave_sim = true;
-    steer.steer_run_mode = run_steered;
+    take_wave_sim(fileparts(input_file(named.folder + named.name + ".sim")));
 }
 
 // The first letters of a method's word decide. "1" stands for no transfer, as in older card files.

@@ -3,12 +3,14 @@
 
 #include <string>
 
+#include "base/files.h"
 #include "base/text_stream.h"
 #include "state/steer_state.h"
 
 namespace kor {
 
 void steer_default();
+void take_wave_sim(const path_parts& parts);  // the flow steers the .sim of this name
 bool steering_cards(text_stream& cards, const std::string& card);
 bool is_steering_card(const std::string& card);
 
