@@ -1,4 +1,5 @@
-// A flow step on a coast of 16,000 to 1,000,000 cells with one and eight threads, and where its time goes.
+// A flow step on a coast of 16,000 to 1,000,000 cells with one and eight threads, and where its time goes;
+// and a step on a mesh whose file lists the cells in rows or scatters them.
 #include "flow/flow.h"
 
 #include <benchmark/benchmark.h>
@@ -6,6 +7,7 @@
 
 #include <cmath>
 #include <optional>
+#include <tuple>
 
 #include "boundary/boundary.h"
 #include "flow/flow_step.h"
@@ -18,29 +20,35 @@ namespace {
 
 using namespace kor;
 
+constexpr double cell_size = 50.0;  // m
+
+using grid_maker = void (*)(int, int, const test_grid_options&);
+
 // A bay that slopes up to dry land, with banks; its water swings between the shores.
-void prepare(std::optional<flow_run>& run, const benchmark::State& state) {
-    static int prepared = 0;
-    const int side = int(std::sqrt(1000.0 * double(state.range(0))));
-    const double cell = 50.0, length = side * cell;
+void prepare(std::optional<flow_run>& run, int threads, grid_maker make, int side, bool scattered = false) {
+    static std::tuple<grid_maker, int, bool> prepared;
+    const double length = side * cell_size;
     const auto depth = [=](double x, double y) {
         return 10.0 - 12.0 * x / length + 1.5 * std::sin(y / 900.0) * std::sin(x / 700.0);
     };
-    if (prepared != side) make_cartesian_grid(side, side, {.depth = depth, .cell_size = cell});
-    prepared = side;
-    omp_set_num_threads(int(state.range(1)));
+    if (prepared != std::tuple(make, side, scattered))
+        make(side, side, {.depth = depth, .cell_size = cell_size, .scattered = scattered});
+    prepared = {make, side, scattered};
+    omp_set_num_threads(threads);
     run.emplace(60.0f);
-    timing.omp_threads = int(state.range(1));
+    timing.omp_threads = threads;
     flow.water_ponding = true;
     run->start(
         [=](double x, double y) { return 0.3 * std::cos(M_PI * x / length) * std::cos(M_PI * y / length); });
     run->step();
 }
 
+void prepare_squares(std::optional<flow_run>& run, const benchmark::State& state) {
+    prepare(run, int(state.range(1)), make_cartesian_grid, int(std::sqrt(1000.0 * double(state.range(0)))));
+}
+
 // ns for each cell and outer iteration, and the number of these in a step
-void flow_steps(benchmark::State& state) {
-    std::optional<flow_run> run;
-    prepare(run, state);
+void take_steps(benchmark::State& state, std::optional<flow_run>& run) {
     double iterations = 0.0;
     for (auto _ : state) {
         run->step();
@@ -51,10 +59,22 @@ void flow_steps(benchmark::State& state) {
         iterations * grid.ncells, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 
+void flow_steps(benchmark::State& state) {
+    std::optional<flow_run> run;
+    prepare_squares(run, state);
+    take_steps(state, run);
+}
+
+void mesh_steps(benchmark::State& state) {
+    std::optional<flow_run> run;
+    prepare(run, int(state.range(1)), make_mesh_grid, 250, state.range(0) == 1);
+    take_steps(state, run);
+}
+
 // The parts of an outer iteration in their order; each counter is a part's share of the time in percent.
 void shares(benchmark::State& state) {
     std::optional<flow_run> run;
-    prepare(run, state);
+    prepare_squares(run, state);
     flow_srcsnk_static();  // a new step begins
     flow_state& f = flow;
     double total = 0.0, spent[12] = {};
@@ -92,6 +112,12 @@ void shares(benchmark::State& state) {
         ->Unit(benchmark::kMillisecond)
 BENCHMARK(flow_steps)->SIZES_AND_THREADS->Iterations(5);
 BENCHMARK(shares)->SIZES_AND_THREADS->Iterations(10);
+BENCHMARK(mesh_steps)
+    ->ArgNames({"scattered", "threads"})
+    ->ArgsProduct({{0, 1}, {1, 8}})
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(5);
 
 }  // namespace
 

@@ -126,6 +126,7 @@ void read_grid() {
         default:
             diag_print_error("Unsupported Input Grid Type");
     }
+    if (!solver_needs_rows()) grid_order_cells();
     if (grid.grid_type == grid_mesh)
         grid_geometry();
     else

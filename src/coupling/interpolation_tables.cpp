@@ -7,6 +7,7 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "coupling/exchange.h"
+#include "grid/grid.h"
 #include "io/framed_records.h"
 #include "numerics/interpolation/source_search.h"
 #include "state/steer_state.h"
@@ -49,12 +50,15 @@ void save_flow2wave() {
     const exchange_state& x = exchange;
     framed_records records = file_header(flow2wave_file_kind, steer.flow_to_wave_extrap);
     records.add(&grid.nnodecells_max);
+    const cell_array<int> places = grid_list_places();
+    std::vector<int> sources;
     for (int i = 1; i <= x.WNI; ++i) {
         for (int j = 1; j <= x.WNJ; ++j) {
-            const int stored = std::max(x.f2w_idx(0, i, j), 1);
+            sources.resize(std::max(x.f2w_idx(0, i, j), 1));
+            for (int m = 0; m < int(sources.size()); ++m) sources[m] = places(x.f2w_idx(m + 1, i, j));
             records.add(&x.f2w_idx(0, i, j));
-            records.add(&x.f2w_idx(1, i, j), stored);
-            records.add(&x.f2w_wts(1, i, j), stored);
+            records.add(sources.data(), int(sources.size()));
+            records.add(&x.f2w_wts(1, i, j), int(sources.size()));
         }
     }
     records.update_file(x.coef_file_flwav, "Saving flow-to-wave interpolation coefficients");
@@ -118,7 +122,7 @@ void build_wave2flow() {
 
 void save_wave2flow() {
     framed_records records = file_header(wave2flow_file_kind, steer.wave_to_flow_extrap);
-    for (int c = 1; c <= grid.ncells_total; ++c) {
+    for (const int c : grid_listed_cells()) {
         records.add(&exchange.w2f_idx(1, c), 2);
         records.add(&exchange.w2f_wts(1, c), 4);
     }

@@ -73,7 +73,7 @@ void add_flow(cell_report& report, int i) {
     report.values("u(i),v(i),uv(i),u1(i),v1(i)", f.u(i), f.v(i), f.uv(i), f.u1(i), f.v1(i));
     report.values("zb(i),p(i)*gravinv,pp(i),h(i),h1(i)", grid.zb(i), f.p(i) * gravinv, f.pp(i), f.h(i),
                   f.h1(i));
-    report.list("cell2cell(1:ncface(i),i)", n, neighbour);
+    report.list("cell2cell(1:ncface(i),i)", n, [&](int k) { return grid_input_number(neighbour(k)); });
     neighbours("iwet(cell2cell(1:ncface(i),i))", f.iwet);
     neighbours("pp(cell2cell(1:ncface(i),i)", f.pp);
     neighbours("h(cell2cell(1:ncface(i),i)", f.h);

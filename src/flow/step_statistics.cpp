@@ -52,9 +52,8 @@ void flow_step_stat(bool print) {
         take(found.stat_v, flow.v(i), i);
         take(found.stat_cr, courant_number(i), i);
     }
-    if (!grid.cell_id.empty())
-        for (step_extreme* value : {&found.stat_p, &found.stat_u, &found.stat_v, &found.stat_cr})
-            value->cell = grid.cell_id(value->cell);
+    for (step_extreme* value : {&found.stat_p, &found.stat_u, &found.stat_v, &found.stat_cr})
+        value->cell = grid_input_number(value->cell);
     step_stat = found;
     if (!print) return;
 

@@ -11,9 +11,9 @@
 #include "base/run_state.h"
 #include "base/text_output.h"
 #include "forcing/met_files.h"
+#include "grid/grid.h"
 #include "io/framed_records.h"
 #include "numerics/interpolation/interpolation.h"
-#include "state/grid_def.h"
 #include "state/wind_state.h"
 
 namespace kor {
@@ -95,7 +95,7 @@ void save_coefficients() {
     framed_records records;
     records.add(&version);
     records.add(sizes.data(), 4);
-    for (int cell = 1; cell <= grid.ncells_total; ++cell) {
+    for (const int cell : grid_listed_cells()) {
         records.add(&wind.met_idx(1, cell), 2);
         records.add(&wind.met_wgt(1, 1, cell), 4);
     }

@@ -60,10 +60,8 @@ void face_factors(int k, int i) {
 }
 
 void geometry_error(std::string_view what, int i, int k) {
-    // A mesh keeps the numbers of its file.
-    const int id = grid_input_number(i);
     message_lines lines = {std::string(what), "  Grid file: " + grid_input_file(),
-                           "  Cell: " + std::to_string(id)};
+                           "  Cell: " + std::to_string(grid_input_number(i))};
     if (k > 0) lines.push_back("  Face: " + std::to_string(k));
     diag_print_error(lines);
 }

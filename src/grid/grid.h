@@ -20,6 +20,9 @@ void read_grid_tel();
 void read_grid_2dm();
 void grid_metrics();
 void grid_geometry();
+// Between a reader and the geometry: gives the active cells numbers that bring neighbours together, where the
+// order of the file does not.
+void grid_order_cells();
 void grid_read_lats();        // the cells' latitudes into grid.cell_lat, which the caller has made
 void grid_settle_latitude();  // where the cells have latitudes, their mean becomes that of the grid
 double mean_over_active_cells(const cell_array<float>& values);
@@ -39,6 +42,11 @@ void grid_active2full_vec(const cell_array<float>& u, const cell_array<float>& v
 void grid_full2active_scal(std::span<const float> src, cell_array<float>& dst);
 void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell_array<float>& v);
 void grid_full2active_ids(std::span<int> ids);
+int grid_active_cell(int input_number);  // 0 when there is none
+
+// Files list the active cells in the order of the input grid, and the dummy cells behind them.
+cell_array<int> grid_listed_cells();  // by their place in that list
+cell_array<int> grid_list_places();   // the place of each cell
 
 // Gives every dummy cell the value of the active cell that it adjoins; values(i) is a reference.
 template <class Values>

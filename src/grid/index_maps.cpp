@@ -46,15 +46,33 @@ void grid_full2active_vec(std::span<const float> src, cell_array<float>& u, cell
 }
 
 void grid_full2active_ids(std::span<int> ids) {
-    const bool mesh = grid.grid_type == grid_mesh;  // its cells keep their numbers
     for (int& id : ids) {
-        const bool known = id >= 1 && id <= (mesh ? grid.ncells : grid.ncells_file);
-        const int i = !known ? 0 : mesh ? id : grid.full2active(id);
+        const int i = grid_active_cell(id);
         if (i == 0)
             diag_print_error("Problem mapping cell from full grid to active", "  Cell: " + std::to_string(id),
                              "  Check all cell references including cell strings and structures.");
         id = i;
     }
+}
+
+int grid_active_cell(int input_number) {
+    return input_number >= 1 && input_number <= grid.full2active.last() ? grid.full2active(input_number) : 0;
+}
+
+cell_array<int> grid_listed_cells() {
+    cell_array<int> listed(grid.ncells_total);
+    int place = 0;
+    for (const int i : grid.full2active)
+        if (i > 0) listed(++place) = i;
+    for (int dummy = grid.ncells + 1; dummy <= grid.ncells_total; ++dummy) listed(dummy) = dummy;
+    return listed;
+}
+
+cell_array<int> grid_list_places() {
+    const cell_array<int> listed = grid_listed_cells();
+    cell_array<int> places(grid.ncells_total);
+    for (int place = 1; place <= grid.ncells_total; ++place) places(listed(place)) = place;
+    return places;
 }
 
 }  // namespace kor

@@ -192,6 +192,14 @@ void load_mesh(const std::string& file) {
     }
 }
 
+// An element's number is that of its cell; the tables of the connections number the dummy cells too.
+void number_elements() {
+    grid.full2active.alloc_range(0, grid.ncells);
+    grid.cell_id.alloc(grid.ncells_total);
+    for (int i = 1; i <= grid.ncells; ++i) grid.full2active(i) = i;
+    for (int i = 1; i <= grid.ncells_total; ++i) grid.cell_id(i) = i;
+}
+
 }  // namespace
 
 void read_grid_2dm() {
@@ -206,6 +214,7 @@ void read_grid_2dm() {
     mesh_node2cell();  // now with the boundary's dummy cells
     write_mesh_nodes();
     mesh_cell_from_cell();
+    number_elements();
     grid.ncells_file = grid.nnodes;
 }
 

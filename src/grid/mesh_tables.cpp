@@ -3,8 +3,8 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/text_output.h"
+#include "grid/grid.h"
 #include "grid/mesh.h"
-#include "state/grid_def.h"
 
 namespace kor {
 
@@ -53,15 +53,17 @@ void write_mesh_geometry() {
     if (!grid.geometry_output) return;
     text_output file(table_file("_geo.txt"));
     file.line(std::to_string(grid.ncells_total) + ' ' + std::to_string(grid.ncfacemax));
-    for (int i = 1; i <= grid.ncells_total; ++i) {
+    for (const int i : grid_listed_cells()) {
         file.line("     i,       x,          y,        areap,   ncface");
-        file.line(integer(i, 6) + scientific(grid.x(i), 12, 4) + scientific(grid.y(i), 12, 4) +
-                  scientific(grid.areap(i), 12, 4) + integer(grid.ncface(i), 4));
+        file.line(integer(grid_input_number(i), 6) + scientific(grid.x(i), 12, 4) +
+                  scientific(grid.y(i), 12, 4) + scientific(grid.areap(i), 12, 4) +
+                  integer(grid.ncface(i), 4));
         file.line(
             "         k, cell2cell,   fnx,      fny,        ds,        dsx,       dsy,      "
             "   rx,         ry,        rnx,        rny,        rpx,        rpy,         dsxy,       dn");
         for (int k = 1; k <= grid.ncface(i); ++k) {
-            std::string text = "        " + integer(k, 2) + integer(grid.cell2cell(k, i), 8) + "  " +
+            std::string text = "        " + integer(k, 2) +
+                               integer(grid_input_number(grid.cell2cell(k, i)), 8) + "  " +
                                fixed(grid.fnx(k, i), 10, 5) + fixed(grid.fny(k, i), 10, 5);
             for (const auto* values : {&grid.ds, &grid.dsx, &grid.dsy, &grid.rx, &grid.ry, &grid.rnx,
                                        &grid.rny, &grid.rpx, &grid.rpy, &grid.dsxy, &grid.dn})

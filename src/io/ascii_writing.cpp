@@ -11,10 +11,10 @@
 #include "base/run_state.h"
 #include "base/text.h"
 #include "base/text_output.h"
+#include "grid/grid.h"
 #include "grid/local_frame.h"
 #include "io/ascii_datasets.h"
 #include "state/flow_state.h"
-#include "state/grid_def.h"
 #include "state/output_state.h"
 
 namespace kor {
@@ -92,7 +92,8 @@ void write_step(const std::string& prefix, const std::string& name, const std::s
         dataset.line("TIMEUNITS hours");
     }
     dataset.line("TS 0 " + fixed(timing.time_hrs, 12, 4));
-    for (int i = 1; i <= n; ++i) dataset.line(line_of(i));
+    const cell_array<int> listed = grid_listed_cells();
+    for (int point = 1; point <= n; ++point) dataset.line(line_of(listed(point)));
     dataset.line("ENDDS");
     dataset.close();
 
@@ -127,9 +128,12 @@ void scatter_file_write(const std::string& prefix, const std::string& label) {
     file.line("ID " + count_field(object_id, 5));
     file.line("DELEV 0.0");
     file.line("IXY " + count_field(point_count(), 6));
-    for (int i = point_count(); i >= 1; --i) {
+    const cell_array<int> listed = grid_listed_cells();
+    for (int point = point_count(); point >= 1; --point) {
+        const int i = listed(point);
         const plane_point centre = frame.to_map({grid.xrel0 + grid.xrel(i), grid.yrel0 + grid.yrel(i)});
-        file.line(count_field(i, 8) + ' ' + coordinate_field(centre.x) + ' ' + coordinate_field(centre.y));
+        file.line(count_field(point, 8) + ' ' + coordinate_field(centre.x) + ' ' +
+                  coordinate_field(centre.y));
     }
     file.line("ENDSET");
     file.close();

@@ -4,6 +4,7 @@
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"
+#include "grid/grid.h"
 #include "output/output.h"
 #include "output/series/save_points.h"
 #include "state/output_state.h"
@@ -53,6 +54,7 @@ void add_observation_cells(message_lines& lines) {
 }
 
 void add_save_points(message_lines& lines, int g) {
+    const cell_array<int> places = grid_list_places();
     const save_point_group& group = out.save_groups[g];
     lines.push_back(labelled("  Group:", group.name));
     lines.push_back(labelled("  Number of variables:", integer(int(point_datasets(g).size()), 2)));
@@ -64,7 +66,7 @@ void add_save_points(message_lines& lines, int g) {
     lines.push_back(labelled("  Number of Points:", integer(int(group.points.size()), 4), 31));
     for (const save_point_group::point& point : group.points) {
         lines.push_back(labelled("  Point ID:", point.name, 31));
-        lines.push_back(labelled("    Cell:", integer(point.cell, 7), 30));
+        lines.push_back(labelled("    Cell:", integer(places(point.cell), 7), 30));
         lines.push_back(
             labelled("    Coordinates:", fixed(point.x, 12, 3) + fixed(point.y, 12, 3) + " m", 30));
     }

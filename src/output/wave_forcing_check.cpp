@@ -46,7 +46,7 @@ void show_cell(int i, const radiation_stresses& s) {
         {"Sxy(i):", s.xy(i)},    {"Syy(i):", s.yy(i)},
     };
     console_line(" ERROR: Found NaN");
-    console_line(" " + left("i:", 12) + free_form(i));
+    console_line(" " + left("i:", 12) + free_form(grid_input_number(i)));
     for (const auto& [label, value] : values) console_line(" " + left(label, 12) + free_form(value));
     console_wait("   Press any key to continue");
 }

@@ -96,9 +96,11 @@ bool has_five_point_order() {
 
 bool solver_cards(text_stream& cards, const std::string& card) { return solver_card_table.read(cards, card); }
 
+bool solver_needs_rows() { return solver.solver_index == solver_sip || solver.solver_index == solver_iccg; }
+
 void solver_init() {
     int& index = solver.solver_index;
-    if ((index == solver_sip || index == solver_iccg) && !has_five_point_order()) index = solver_gmres;
+    if (solver_needs_rows() && !has_five_point_order()) index = solver_gmres;
 
     const default_limits& limits = limits_of_solver[index];
     const int by_equation[] = {0,  // equations count from 1

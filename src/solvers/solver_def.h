@@ -57,6 +57,8 @@ extern solver_def solver;
 void solver_names();  // defaults, after those of the flow model
 // The solver choice, iteration limits and relaxation factors.
 bool solver_cards(text_stream& cards, const std::string& card);
+// Whether the chosen solver takes the cells in rows and columns, as a Cartesian grid has them.
+bool solver_needs_rows();
 // Settles the solver and its iteration limits for the grid; part of the flow model's initialisation.
 void solver_init();
 void solver_alloc();  // right after the flow model's initialisation

@@ -1,8 +1,9 @@
 // The one record of the computational grid.
 //
-// Active cells are numbered 1..ncells, in the order of the input grid; every face of an active cell without
-// an active neighbour is closed by a dummy cell of its own, numbered ncells+1..ncells_total. Cell arrays hold
-// ncells_total values, loops over computational cells run to ncells, and faces of a cell run to ncface(i).
+// Active cells are numbered 1..ncells, in the order of the input grid unless that scatters neighbours
+// (grid_order_cells); every face of an active cell without an active neighbour is closed by a dummy cell of
+// its own, numbered ncells+1..ncells_total. Cell arrays hold ncells_total values, loops over computational
+// cells run to ncells, and faces of a cell run to ncface(i).
 #pragma once
 
 #include <string>
@@ -63,8 +64,10 @@ struct grid_def {
     cell_array<float> cell_dx, cell_dy;  // widths (not on a mesh), m
     cell_array<float> xglobal, yglobal;  // centre in projected coordinates (not on a mesh), m
     cell_array<int> cell_i, cell_j;      // column and row (Cartesian); 0 for dummy cells
-    cell_array<int> cell_id;             // input number of an active cell; 0 for dummy cells (not on a mesh)
-    array1<int> full2active;         // active number of input cell 0..ncells_file, 0 for none (not on a mesh)
+    // The number of an active cell in the input grid, on a mesh that of its element; 0 for dummy cells, but
+    // on a mesh their own
+    cell_array<int> cell_id;
+    array1<int> full2active;  // active number of each cell or element of the input grid; from 0, 0 for none
     cell_array<float> dzbx, dzby;    // bed slopes
     cell_array<float> cell_lat;      // latitudes, only while the mean is formed, degrees
     cell_array<int> nfaceown;        // entries of kfaceown
@@ -116,7 +119,7 @@ inline grid_def grid;
 const std::string& grid_input_file();
 
 // The number by which the input grid, and so the user, knows an active cell.
-inline int grid_input_number(int i) { return grid.cell_id.empty() ? i : grid.cell_id(i); }
+inline int grid_input_number(int i) { return grid.cell_id(i); }
 
 inline constexpr int opposite_face[5] = {0, 3, 4, 1, 2};  // on a Cartesian grid, by face 1..4
 

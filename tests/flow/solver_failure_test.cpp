@@ -63,9 +63,9 @@ TEST(SolverFailure, ShowsTheStateOfTheCell) {
     EXPECT_NE(pressure.find("\n  i:  2 , j:  1\n"), std::string::npos);
     EXPECT_EQ(values_of(pressure, "zb(i),p(i)*gravinv,pp(i),h(i),h1(i)"), " -5 1 0 2 0");
     EXPECT_EQ(values_of(pressure, "(flux(k,i),k=1,ncface(i))"), " 1 2 3 4");
-    // h is the cell's number here, dummy cells included
-    EXPECT_EQ(values_of(pressure, "h(cell2cell(1:ncface(i),i)"),
-              values_of(pressure, "cell2cell(1:ncface(i),i)"));
+    // h is the cell's number here; a dummy cell has none in the grid file.
+    EXPECT_EQ(values_of(pressure, "h(cell2cell(1:ncface(i),i)"), " 10 3 11 1");
+    EXPECT_EQ(values_of(pressure, "cell2cell(1:ncface(i),i)"), " 0 3 0 1");
     EXPECT_EQ(line_count(pressure), 6 + 2 * 19);
 
     const std::string sediment = report(eq_sediment, run_flow);

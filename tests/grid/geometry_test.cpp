@@ -16,6 +16,7 @@ struct grid_case {
     void (*make)(int, int, const test_grid_options&);
     int ni, nj;
     bool on_map;
+    bool scattered = false;
 };
 void PrintTo(const grid_case& c, std::ostream* out) { *out << c.name; }
 
@@ -23,7 +24,9 @@ class AnyGrid : public testing::TestWithParam<grid_case> {
   protected:
     void SetUp() override {
         const auto& c = GetParam();
-        c.make(c.ni, c.nj, c.on_map ? on_the_map() : test_grid_options{});
+        test_grid_options options = c.on_map ? on_the_map() : test_grid_options{};
+        options.scattered = c.scattered;
+        c.make(c.ni, c.nj, options);
     }
     // The middle of a face, from the centre of cell i: with a half-size neighbour, the middle of that one's
     // side.
@@ -127,7 +130,10 @@ INSTANTIATE_TEST_SUITE_P(Kinds, AnyGrid,
                          testing::Values(grid_case{"cartesian", make_cartesian_grid, 7, 6, false},
                                          grid_case{"cartesian_map", make_cartesian_grid, 7, 6, true},
                                          grid_case{"telescoping", make_telescoping_grid, 9, 10, false},
+                                         grid_case{"telescoping_scattered", make_telescoping_grid, 36, 27,
+                                                   true, true},
                                          grid_case{"mesh", make_mesh_grid, 8, 7, false},
+                                         grid_case{"mesh_scattered", make_mesh_grid, 40, 25, false, true},
                                          grid_case{"mesh_map", make_mesh_grid, 14, 11, true}),
                          testing::PrintToStringParamName());
 

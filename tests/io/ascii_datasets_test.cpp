@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 #include "state/flow_state.h"
 #include "state/grid_def.h"
@@ -182,7 +183,9 @@ TEST_F(AsciiOutput, AHotStartGoesOnWithAFileOfOtherLineEnds) {
 }
 
 TEST_F(AsciiOutput, CountsWidenTheirFields) {
-    grid.ncells = 1'000'000;
+    grid.ncells = grid.ncells_total = 1'000'000;
+    grid.full2active.alloc(grid.ncells);
+    std::iota(grid.full2active.begin(), grid.full2active.end(), 1);
     a.alloc(grid.ncells, std::numeric_limits<float>::quiet_NaN());
     write_at(0.0f);
     EXPECT_NE(read_text_file(prefix + "_eta.dat").find("\nND 1000000\nNC 1000000\n"), std::string::npos);

@@ -1,8 +1,10 @@
 #include "support/test_grids.h"
 
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <numbers>
+#include <numeric>
 #include <random>
 #include <stdexcept>
 #include <utility>
@@ -45,6 +47,14 @@ test_grid_options on_the_map(test_grid_options options) {
     return options;
 }
 
+std::vector<int> numbers_in_file(int cells, bool scattered) {
+    std::vector<int> numbers(std::size_t(cells) + 1);
+    std::iota(numbers.begin(), numbers.end(), 0);
+    std::mt19937 random;
+    for (int c = cells; scattered && c > 1; --c) std::swap(numbers[c], numbers[1 + random() % c]);
+    return numbers;
+}
+
 void write_cartesian_grid(const std::string& file, const std::vector<float>& coords_i,
                           const std::vector<float>& coords_j, const std::vector<int>& cell_types,
                           const std::vector<float>& depths) {
@@ -85,6 +95,7 @@ void read_cartesian_grid(const std::string& file) {
     grid.grid_depth_path = test_depth_path;
     grid.grid_celltype_path = test_celltype_path;
     read_grid_cart();
+    grid_order_cells();
     grid_metrics();
 }
 
@@ -135,8 +146,12 @@ std::string telescoping_grid_text(int ni, int nj, const test_grid_options& optio
 
     std::string text = "telescoping test grid\n";
     print(text, "%g %g %g %d\n", options.angle, options.x0, options.y0, int(cells.size()));
-    int number = 0;
+    const std::vector<int> numbers = numbers_in_file(int(cells.size()), options.scattered);
+    std::vector<std::string> lines(numbers.size());
+    int in_rows = 0;
     for (const auto& c : cells) {
+        const int number = numbers[++in_rows];
+        std::string& line = lines[number];
         const int s = c.size, i = c.i, j = c.j, far = s - 1;
         const double x1 = edge(x, i), x2 = edge(x, i + s), y1 = edge(y, j), y2 = edge(y, j + s);
         int neighbours[8] = {at(i, j + s),       at(i + far, j + s), at(i + s, j + far), at(i + s, j),
@@ -144,11 +159,11 @@ std::string telescoping_grid_text(int ni, int nj, const test_grid_options& optio
         for (int k = 0; k < 8; k += 2)
             if (neighbours[k] == neighbours[k + 1]) neighbours[k + 1] = 0;
         const double xc = 0.5 * (x1 + x2), yc = 0.5 * (y1 + y2);
-        print(text, "%d %.9g %.9g %.9g %.9g", ++number, xc, yc, x2 - x1, y2 - y1);
-        for (int neighbour : neighbours) print(text, " %d", neighbour);
-        print(text, " %.9g\n", land(c) ? -999.0 : options.depth(xc, yc));
+        print(line, "%d %.9g %.9g %.9g %.9g", number, xc, yc, x2 - x1, y2 - y1);
+        for (int neighbour : neighbours) print(line, " %d", numbers[neighbour]);
+        print(line, " %.9g\n", land(c) ? -999.0 : options.depth(xc, yc));
     }
-    return text;
+    return std::accumulate(lines.begin(), lines.end(), text);
 }
 
 void make_telescoping_grid(int ni, int nj, const test_grid_options& options) {
@@ -158,6 +173,7 @@ void make_telescoping_grid(int ni, int nj, const test_grid_options& options) {
     grid.grid_type = grid_telescoping;
     grid.tel_file = folder.write("test.tel", telescoping_grid_text(ni, nj, options));
     read_grid_tel();
+    grid_order_cells();
     grid_metrics();
 }
 
@@ -189,13 +205,19 @@ class lattice_mesh {
         return nodes_;
     }
 
-    void add_cell(int a, int b, int c) { print(cell_lines_, "E3T %d %d %d %d 1\n", ++cells_, a, b, c); }
-    void add_cell(int a, int b, int c, int d) {
-        print(cell_lines_, "E4Q %d %d %d %d %d 1\n", ++cells_, a, b, c, d);
-    }
+    void add_cell(int a, int b, int c, int d = 0) { cells_.push_back({a, b, c, d}); }
 
     std::string text() const {
-        std::string text = "MESH2D\n" + cell_lines_ + node_lines_;
+        std::string text = "MESH2D\n";
+        const std::vector<int> numbers = numbers_in_file(int(cells_.size()), options_.scattered);
+        auto number = numbers.begin();
+        for (const auto& [a, b, c, d] : cells_) {
+            if (d == 0)
+                print(text, "E3T %d %d %d %d 1\n", *++number, a, b, c);
+            else
+                print(text, "E4Q %d %d %d %d %d 1\n", *++number, a, b, c, d);
+        }
+        text += node_lines_;
         for (int j : {0, nj_})
             for (int i = 0; i <= ni_; ++i) {
                 if (i % 10 == 0) text += i == 0 ? "NS" : "\nNS";
@@ -208,8 +230,9 @@ class lattice_mesh {
   private:
     int ni_, nj_;
     const test_grid_options& options_;
-    int cells_ = 0, nodes_ = 0;
-    std::string cell_lines_, node_lines_;
+    std::vector<std::array<int, 4>> cells_;  // their nodes
+    int nodes_ = 0;
+    std::string node_lines_;
 };
 
 void read_mesh(const std::string& text) {
@@ -218,6 +241,7 @@ void read_mesh(const std::string& text) {
     grid.grid_type = grid_mesh;
     grid.grid_file = folder.write("test.2dm", text);
     read_grid_2dm();
+    grid_order_cells();
     grid_geometry();
 }
 

@@ -14,11 +14,15 @@ struct test_grid_options {
     std::function<double(double x, double y)> depth = [](double, double) { return 5.0; };
     double cell_size = 10.0;  // m
     bool uniform = false;     // equal widths and no land; a mesh of rectangles and halves of them
+    bool scattered = false;   // a telescoping grid or a mesh with its cells in random order
     // Where the grid lies on the map: turned counter-clockwise by an angle in degrees, then shifted.
     double angle = 0.0, x0 = 0.0, y0 = 0.0;
 };
 // As real grids lie: turned, and far from the origin of the map coordinates.
 test_grid_options on_the_map(test_grid_options options = {});
+
+// The numbers in the file of such a grid, by those that its cells have in rows; 0 stays 0.
+std::vector<int> numbers_in_file(int cells, bool scattered);
 
 // ni columns and nj rows of uneven width, with land in the middle and in the last corner.
 void make_cartesian_grid(int ni, int nj, const test_grid_options& options = {});

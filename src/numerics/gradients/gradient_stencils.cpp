@@ -96,11 +96,11 @@ std::string sums(std::string line, const work_stencil& work) {
 
 // The faces of cell i leave a gap. On a telescoping grid that is most often half a side that nothing covers.
 [[noreturn]] void open_cell_error(int i, const work_stencil& work) {
-    message_lines lines = {sums(std::to_string(i), work), numbers("wcxt: ", work.wx),
+    message_lines lines = {sums(std::to_string(grid_input_number(i)), work), numbers("wcxt: ", work.wx),
                            numbers("wcyt: ", work.wy)};
     if (grid.grid_type == grid_telescoping)
         lines.push_back(
-            "  If cell " + std::to_string(grid.cell_id(i)) +
+            "  If cell " + std::to_string(grid_input_number(i)) +
             " borders a half-size cell whose twin is missing, list the twin as land (depth -999)");
     weights_error(std::move(lines));
 }
@@ -146,7 +146,7 @@ void der_coef_cbfd(der_stencil& stencil, std::span<const int> cells) {
         finite_difference(y(north) - y(i), y(i) - y(south), counts[side_north], counts[side_south],
                           work.wy[0], work.wy[side_north], work.wy[side_south]);
         if (!sums_to_zero(work.wx) || !sums_to_zero(work.wy))
-            weights_error({"Cell: " + std::to_string(i), sums("sumwx,sumwy: ", work),
+            weights_error({"Cell: " + std::to_string(grid_input_number(i)), sums("sumwx,sumwy: ", work),
                            numbers("wcxt(0:ncface(i)):", work.wx), numbers("wcyt(0:ncface(i)):", work.wy)});
         der_stencil_pack(work, i, stencil);
     }
@@ -300,7 +300,8 @@ void der_coef_wls(der_stencil& stencil, std::span<const int> cells) {
             work.wy[0] -= work.wy[k];
         }
         if (!sums_to_zero(work.wx) || !sums_to_zero(work.wy))
-            weights_error({sums(std::to_string(i), work), numbers(numbers("", work.wx), work.wy)});
+            weights_error(
+                {sums(std::to_string(grid_input_number(i)), work), numbers(numbers("", work.wx), work.wy)});
         der_stencil_pack(work, i, stencil);
     }
 }

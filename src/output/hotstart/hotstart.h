@@ -25,11 +25,13 @@ class temporary_file {
 };
 
 // On a mesh, datasets hold values at the nodes, which round off those of the cells. So a saved state has the
-// cells' own values too, each dataset's as an array in this group, one component after the other.
+// cells' own values too, each dataset's as an array in this group, one component after the other, in the
+// order of the elements.
 inline constexpr const char* own_values_group = "Cells";
 // The diameters of several size classes, mm
 inline constexpr const char *classes_group = "Size_Classes", *diameters_name = "Diameter";
-// The bed of the run's grid file, m below the reference level, beside a saved bed that may differ from it
+// The bed of the run's grid file, m below the reference level, beside a saved bed that may differ from it;
+// the active cells in the order of that file
 inline constexpr const char *grid_group = "Grid", *grid_depths_name = "Depth";
 
 // What cells get back from the nodes.

@@ -10,6 +10,7 @@
 #include "boundary/boundary.h"
 #include "boundary/boundary_faces.h"
 #include "flow/flow.h"
+#include "grid/grid.h"
 #include "io/datasets.h"
 #include "numerics/gradients/derivatives.h"
 #include "output/due_times.h"
@@ -18,7 +19,6 @@
 #include "salinity/salinity.h"
 #include "sediment/bed/bed.h"
 #include "sediment/transport/transport.h"
-#include "state/grid_def.h"
 #include "state/output_state.h"
 #include "state/sal_state.h"
 #include "state/sed_state.h"
@@ -82,10 +82,11 @@ void warn_of_changed_grid() {
     constexpr float unremarked = 0.001f;  // m
     const array1<float> then = dset_read_real_property(hotstart.ic_file, grid_group, grid_depths_name);
     if (!hotstart.bed_read || then.extent() != grid.ncells) return;
+    const cell_array<int> listed = grid_listed_cells();
     int changed = 0;
     float most = 0.0f;
-    for (int i = 1; i <= grid.ncells; ++i) {
-        const float change = std::abs(then(i) + sed.zb0(i));
+    for (int place = 1; place <= grid.ncells; ++place) {
+        const float change = std::abs(then(place) + sed.zb0(listed(place)));
         most = std::max(most, change);
         if (change > unremarked) ++changed;
     }

@@ -7,6 +7,7 @@
 #include "base/interruption.h"
 #include "base/messages.h"
 #include "base/run_files.h"
+#include "grid/grid.h"
 #include "io/datasets.h"
 #include "output/due_times.h"
 #include "output/hotstart/hotstart.h"
@@ -54,15 +55,18 @@ dataset_table model_state() {
     return table;
 }
 
+// Adds the values of the active cells in the order of the input grid.
+void add_listed(const cell_array<float>& cells, std::vector<float>& values) {
+    const cell_array<int> listed = grid_listed_cells();
+    for (int place = 1; place <= grid.ncells; ++place) values.push_back(cells(listed(place)));
+}
+
 bool write_own_values(const dataset_table& table, const std::string& file) {
     bool all_written = true;
     for (const dataset_row& row : table) {
         if (!row.wanted) continue;
         std::vector<float> values;
-        for (const cell_field& component : row.components) {
-            const cell_array<float> cells = component.values();
-            values.insert(values.end(), cells.begin(), cells.begin() + grid.ncells);
-        }
+        for (const cell_field& component : row.components) add_listed(component.values(), values);
         all_written &= dset_write_real_property(file, own_values_group, row.name, values);
     }
     return all_written;
@@ -75,7 +79,8 @@ bool write_size_classes(const std::string& file) {
 }
 
 bool write_grid_depths(const std::string& file) {
-    std::vector<float> depths(sed.zb0.begin(), sed.zb0.begin() + grid.ncells);
+    std::vector<float> depths;
+    add_listed(sed.zb0, depths);
     for (float& depth : depths) depth = -depth;
     return dset_write_real_property(file, grid_group, grid_depths_name, depths);
 }

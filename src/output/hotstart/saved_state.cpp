@@ -11,11 +11,11 @@
 #include "base/messages.h"
 #include "base/text.h"
 #include "datafile/zelb.h"
+#include "grid/grid.h"
 #include "io/datasets.h"
 #include "numerics/interpolation/interpolation.h"
 #include "output/dataset_table.h"
 #include "output/hotstart/hotstart.h"
-#include "state/grid_def.h"
 #include "state/output_state.h"
 
 namespace kor {
@@ -97,11 +97,10 @@ std::vector<cell_array<float>> saved_state::own_values(const std::string& name,
     const array1<float> stored = array_of(own_values_group, name);
     if (grid.ncells_mesh == 0 || stored.size() != components * std::size_t(grid.ncells)) return {};
     std::vector<cell_array<float>> own(components, cell_array<float>(grid.ncells_total));
+    const cell_array<int> listed = grid_listed_cells();
     const float* next = stored.begin();
-    for (cell_array<float>& values : own) {
-        std::copy_n(next, grid.ncells, values.begin());
-        next += grid.ncells;
-    }
+    for (cell_array<float>& values : own)
+        for (int place = 1; place <= grid.ncells; ++place) values(listed(place)) = *next++;
     return own;
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "grid/grid.h"
 #include "output/dataset_table.h"
 #include "output/due_times.h"
 #include "output/output.h"
@@ -54,15 +55,9 @@ std::vector<observed_dataset> observed_datasets(int group) {
     }
 }
 
-// The cell that the cards name by a number of the input grid; 0 when it is not active.
-int active_cell(int number) {
-    if (grid.grid_type == grid_mesh) return number >= 1 && number <= grid.ncells ? number : 0;
-    return number >= 1 && number <= grid.ncells_file ? grid.full2active(number) : 0;
-}
-
 void drop_inactive_cells(obs_cell_group& group) {
     std::erase_if(group.cells, [&](int number) {
-        if (active_cell(number) > 0) return false;
+        if (grid_active_cell(number) > 0) return false;
         diag_print_warning("Observation cell is no active cell of the grid: ", "  Group: " + group.name,
                            "  Cell:  " + free_form(number), "  It is left out");
         return true;
@@ -108,7 +103,7 @@ void obs_cell_init() {
         drop_inactive_cells(group);
         for (const observed_dataset& dataset : observed_datasets(g))
             if (dataset.computed) write_header(dataset.file(), group.cells);
-        for (int& cell : group.cells) cell = active_cell(cell);
+        for (int& cell : group.cells) cell = grid_active_cell(cell);
     }
 }
 

@@ -13,6 +13,7 @@
 #include "base/messages.h"
 #include "base/run_state.h"
 #include "base/text.h"
+#include "grid/grid.h"
 #include "grid/local_frame.h"
 #include "output/dataset_table.h"
 #include "output/due_times.h"
@@ -148,13 +149,13 @@ double distance_squared(double x, double y, int cell) {
     return dx * dx + dy * dy;
 }
 
-// Of equally near ones the first.
-int nearest_cell(double x, double y) {
+// The place of the nearest active cell in the list of them all; of equally near ones the first.
+int nearest_place(double x, double y, const cell_array<int>& listed) {
     int nearest = 1;
     double least = HUGE_VAL;
-    for (int i = 1; i <= grid.ncells; ++i)
-        if (const double distance2 = distance_squared(x, y, i); distance2 < least)
-            least = distance2, nearest = i;
+    for (int place = 1; place <= grid.ncells; ++place)
+        if (const double distance2 = distance_squared(x, y, listed(place)); distance2 < least)
+            least = distance2, nearest = place;
     return nearest;
 }
 
@@ -179,14 +180,14 @@ void warn_of_distant_points() {
         }
 }
 
-void place(save_point_group::point& point) {
-    const int found = nearest_cell(point.x, point.y);
+void place(save_point_group::point& point, const cell_array<int>& listed) {
+    const int found = nearest_place(point.x, point.y, listed);
     if (point.cell >= 1 && point.cell <= grid.ncells && point.cell != found) {
         console_line("WARNING: Specifie cell ID for Save Point may be incorrect");
         console_line(" Specified Cell ID: " + free_form(point.cell));
         console_line(" Calculated Cell ID: " + free_form(found));
     }
-    point.cell = found;
+    point.cell = listed(found);
 }
 
 }  // namespace
@@ -226,9 +227,10 @@ void save_point_init() {
     for_each_series([](const save_point_group& group, const point_dataset& dataset) {
         if (hotstart.cold_start || !file_exists(dataset.file())) save_point_header(group, dataset);
     });
+    const cell_array<int> listed = grid_listed_cells();
     for (save_point_group& group : groups) {
         group.interval = std::max(group.interval, timing.dt);
-        for (save_point_group::point& point : group.points) place(point);
+        for (save_point_group::point& point : group.points) place(point, listed);
     }
     warn_of_distant_points();
 }

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "base/fixed_text.h"
+#include "grid/grid.h"
 #include "state/fric_state.h"
-#include "state/grid_def.h"
 #include "state/output_state.h"
 #include "state/sal_state.h"
 #include "state/sed_state.h"
@@ -26,12 +26,12 @@ struct variable_group {
     std::vector<const cell_array<float>*> fields;
 };
 
-void write_block(text_output& out, const cell_array<float>& values) {
+void write_block(text_output& out, const cell_array<float>& values, const cell_array<int>& listed) {
     constexpr int values_per_line = 10;
     std::string line;
-    for (int i = 1; i <= grid.ncells_total; ++i) {
-        line += free_form(values(i)) + ' ';
-        if (i % values_per_line != 0 && i < grid.ncells_total) continue;
+    for (int place = 1; place <= grid.ncells_total; ++place) {
+        line += free_form(values(listed(place))) + ' ';
+        if (place % values_per_line != 0 && place < grid.ncells_total) continue;
         out.numbers(line);
         line.clear();
     }
@@ -69,9 +69,10 @@ void write_zone(text_output& out, const std::string& wave_names, const std::stri
         if (group.on) out.line(group.names);
     out.line(zone);
     out.line("i = " + free_form(grid.ncells_total));
+    const cell_array<int> listed = grid_listed_cells();
     for (const variable_group& group : groups)
         for (const cell_array<float>* field : group.fields)
-            if (group.on) write_block(out, *field);
+            if (group.on) write_block(out, *field, listed);
 }
 
 }  // namespace

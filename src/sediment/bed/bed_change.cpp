@@ -223,7 +223,8 @@ void bedchange_drycell() {
             shared += share;
         }
         if (std::abs(sed.dzb(i) - erosion + shared) > 1e-6f)
-            diag_print_error("Problem distributing erosion at dry cells", "  i = " + free_form(i),
+            diag_print_error("Problem distributing erosion at dry cells",
+                             "  i = " + free_form(grid_input_number(i)),
                              " dzborig,dzb(i),dzbsum = " + free_form(erosion) + " " + free_form(sed.dzb(i)) +
                                  " " + free_form(shared));
     }

@@ -35,10 +35,10 @@ constexpr float above_bed_unremarked = 0.001f;  // m, of a hard bottom
 }
 
 void warn_of_hard_bottom_above_bed(int i, float depth) {
-    diag_print_warning("Specified hard bottom above bed elevation", "  Cell: " + free_form(i),
-                       "  Hard bottom depth: " + free_form(depth) + " m",
-                       "  Water Depth: " + free_form(-grid.zb(i)) + " m",
-                       "  Setting bed elevation as hard bottom");
+    diag_print_warning(
+        "Specified hard bottom above bed elevation", "  Cell: " + free_form(grid_input_number(i)),
+        "  Hard bottom depth: " + free_form(depth) + " m", "  Water Depth: " + free_form(-grid.zb(i)) + " m",
+        "  Setting bed elevation as hard bottom");
 }
 
 }  // namespace
@@ -84,9 +84,9 @@ void hardbottom_read() {
         if (-depth(i) > grid.zb(i) + above_bed_unremarked) warn_of_hard_bottom_above_bed(i, depth(i));
         sed.hardbottom_elev(i) = std::min(-depth(i), grid.zb(i));
         if (sed.hardbottom_elev(i) < lowest_elevation)
-            diag_print_error("Could not calculate hard bottom ID", "  Cell: " + free_form(i),
-                             "  Hard bottom: " + free_form(sed.hardbottom_elev(i)),
-                             "  File: " + sed.hardbottom_file);
+            diag_print_error(
+                "Could not calculate hard bottom ID", "  Cell: " + free_form(grid_input_number(i)),
+                "  Hard bottom: " + free_form(sed.hardbottom_elev(i)), "  File: " + sed.hardbottom_file);
         cells.push_back(i);
     }
     sed.nhardbottom = int(cells.size());

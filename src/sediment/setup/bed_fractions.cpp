@@ -65,7 +65,7 @@ float percent_finer(const std::vector<percentile_field>& table, int i, float d, 
 
 [[noreturn]] void percentiles_beyond_classes(int i, int layer) {
     console_line(" WARNING: Sum of fractions is less than 0.8");
-    console_line(" Cell i=" + free_form(i) + ", Bed Layer j=" + free_form(layer));
+    console_line(" Cell i=" + free_form(grid_input_number(i)) + ", Bed Layer j=" + free_form(layer));
     message_lines lines = {"The size classes do not cover the percentile datasets of bed layer " +
                            free_form(layer)};
     for (const sed_percentile_dataset& dataset : sed.bed_layer(layer).pct)
