@@ -20,19 +20,17 @@ namespace {
 
 using namespace kor;
 
-constexpr double cell_size = 50.0;  // m
-
 using grid_maker = void (*)(int, int, const test_grid_options&);
 
 // A bay that slopes up to dry land, with banks; its water swings between the shores.
 void prepare(std::optional<flow_run>& run, int threads, grid_maker make, int side, bool scattered = false) {
     static std::tuple<grid_maker, int, bool> prepared;
-    const double length = side * cell_size;
+    const double cell = 50.0, length = side * cell;
     const auto depth = [=](double x, double y) {
         return 10.0 - 12.0 * x / length + 1.5 * std::sin(y / 900.0) * std::sin(x / 700.0);
     };
     if (prepared != std::tuple(make, side, scattered))
-        make(side, side, {.depth = depth, .cell_size = cell_size, .scattered = scattered});
+        make(side, side, {.depth = depth, .cell_size = cell, .scattered = scattered});
     prepared = {make, side, scattered};
     omp_set_num_threads(threads);
     run.emplace(60.0f);

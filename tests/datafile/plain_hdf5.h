@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <hdf5.h>
 
+#include <algorithm>
+#include <cmath>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -116,6 +118,14 @@ inline std::vector<double> plain_file_values(const std::string& file, const std:
     const std::vector<double> values = plain_values(id, name);
     H5Fclose(id);
     return values;
+}
+
+// Of two fields; endless when they are empty or of different lengths.
+inline double largest_difference(const std::vector<double>& a, const std::vector<double>& b) {
+    if (a.empty() || a.size() != b.size()) return HUGE_VAL;
+    double largest = 0.0;
+    for (std::size_t n = 0; n < a.size(); ++n) largest = std::max(largest, std::abs(a[n] - b[n]));
+    return largest;
 }
 
 // A dataset as another program may write it.

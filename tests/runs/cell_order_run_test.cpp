@@ -1,7 +1,7 @@
 // Whole runs on grids whose files list the same cells in rows and in random order.
 #include <gtest/gtest.h>
 
-#include <cmath>
+#include <algorithm>
 #include <sstream>
 
 #include "datafile/plain_hdf5.h"
@@ -77,13 +77,6 @@ struct windy_basin {
     std::vector<int> numbers_;
     temp_folder folder_;
 };
-
-double largest_difference(const std::vector<double>& a, const std::vector<double>& b) {
-    if (a.empty() || a.size() != b.size()) return HUGE_VAL;
-    double largest = 0.0;
-    for (std::size_t n = 0; n < a.size(); ++n) largest = std::max(largest, std::abs(a[n] - b[n]));
-    return largest;
-}
 
 TEST(CellOrder, ShowsInNoFile) {
     for (const bool mesh : {false, true}) {

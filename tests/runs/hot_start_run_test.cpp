@@ -62,12 +62,8 @@ struct interrupted_pair {
     }
     double difference(const std::string& group, const std::string& name) const {
         EXPECT_EQ(continued.values(group, name + "/Times"), whole.values(group, name + "/Times")) << name;
-        const std::vector<double> a = whole.values(group, name + "/Values"),
-                                  b = continued.values(group, name + "/Values");
-        if (a.empty() || a.size() != b.size()) return HUGE_VAL;
-        double largest = 0.0;
-        for (std::size_t n = 0; n < a.size(); ++n) largest = std::max(largest, std::abs(a[n] - b[n]));
-        return largest;
+        return largest_difference(whole.values(group, name + "/Values"),
+                                  continued.values(group, name + "/Values"));
     }
     estuary whole, continued;
 };

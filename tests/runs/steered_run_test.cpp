@@ -146,12 +146,6 @@ double largest_size(const values& field) {
     return size;
 }
 
-double largest_difference(const values& a, const values& b) {
-    values difference;
-    std::ranges::transform(a, b, std::back_inserter(difference), std::minus{});
-    return largest_size(difference);
-}
-
 const std::string waves_on_still_water = steering + "WAVE_WATER_LEVEL NONE\nWAVE_CURRENT_VELOCITY NONE\n";
 
 TEST(SteeredRuns, CurrentAndSetUpBalanceTheRadiationStresses) {
