@@ -155,7 +155,8 @@ zl_id read_blocks(zl_id group, const std::string& name, const std::vector<datase
     const bool simple = dataset.open(group, name) >= 0;
     if (dataset.id < 0) return fail(open_failed, zl_wrong_object, dataset.id, group);
     if (dataset.stored_class == H5T_NO_CLASS) return fail(type_failed, zl_failed, zl_failed);
-    if (dataset.stored_class != required) return fail(other_class, zl_wrong_object, dataset.stored_class);
+    if (required != H5T_NO_CLASS && dataset.stored_class != required)
+        return fail(other_class, zl_wrong_object, dataset.stored_class);
     if (dataset.space < 0) return fail(space_failed, zl_wrong_object, dataset.space);
     if (!simple) return fail(not_simple, zl_wrong_object, 0);
     const int rank = dataset.rank();

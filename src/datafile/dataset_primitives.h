@@ -43,8 +43,8 @@ zl_id select_blocks(const open_dataset& dataset, const std::vector<dataset_block
 // Whole dataset of exactly these extents.
 zl_id read_whole(zl_id group, const std::string& name, const extents& size, H5T_class_t required,
                  zl_id memory_type, void* values, hsize_t most_steps = H5S_UNLIMITED);
-// Union of blocks, in the row-major order of the elements selected. Failures are printed on the console in
-// the words of the operation that is named.
+// Union of blocks, in the row-major order of the elements selected; H5T_NO_CLASS takes any. Failures are
+// printed on the console in the words of the operation that is named.
 enum class read_report { silent, primitive, timestep_engine };
 zl_id read_blocks(zl_id group, const std::string& name, const std::vector<dataset_block>& blocks,
                   H5T_class_t required, zl_id memory_type, void* values,

@@ -223,6 +223,11 @@ zl_id zlGetDatasetUnits(zl_id dataset, std::string& units) {
 zl_id zlReadDatasetTimes(zl_id dataset, int count, double* times) {
     return read_series(dataset, "Times", count, times);
 }
+zl_id zlReadDatasetTime(zl_id dataset, int timestep, double& time) {
+    if (!is_dataset_group(dataset)) return zl_wrong_object;
+    return read_blocks(dataset, "Times", {{{hsize_t(timestep) - 1}, {1}}}, H5T_NO_CLASS,
+                       native_type<double>(), &time);
+}
 zl_id zlReadDatasetMins(zl_id dataset, int count, float* minima) {
     return read_series(dataset, "Mins", count, minima);
 }

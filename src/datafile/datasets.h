@@ -90,6 +90,7 @@ zl_id zlGetDatasetUnits(zl_id dataset, std::string& units);
 
 // The count must be the number of time steps.
 zl_id zlReadDatasetTimes(zl_id dataset, int count, double* times);
+zl_id zlReadDatasetTime(zl_id dataset, int timestep, double& time);  // one of them, however many there are
 zl_id zlReadDatasetMins(zl_id dataset, int count, float* minima);
 zl_id zlReadDatasetMaxs(zl_id dataset, int count, float* maxima);
 zl_id zlReadDatasetMinsDouble(zl_id dataset, int count, double* minima);
@@ -173,6 +174,7 @@ inline constexpr model_call<zlGetDatasetNumActive> zelb_get_dataset_num_active{}
 inline constexpr model_call<zlGetDatasetVecNumComponents> zelb_get_dataset_vec_num_components{};
 inline constexpr model_call<zlGetDatasetTimeUnits> zelb_get_dataset_time_units{};
 inline constexpr model_call<zlReadDatasetTimes> zelb_read_dataset_times{};
+inline constexpr model_call<zlReadDatasetTime> zelb_read_dataset_time{};
 inline constexpr model_call<zlReadDatasetMins> zelb_read_dataset_mins{};
 inline constexpr model_call<zlReadDatasetMaxs> zelb_read_dataset_maxs{};
 inline constexpr model_call<zlReadScalarValuesTimestep> zelb_read_scalar_values_timestep{};

@@ -52,17 +52,6 @@ struct stored_step {
     std::vector<float> values;  // in the order of the file, the components of a vector side by side
 };
 
-bool read_time(zl_id dataset, int step, int nsteps, double& time) {
-    int stored = 0;
-    zl_id status = 0;
-    zelb_get_property_number(dataset, "Times", stored, status);
-    if (status < 0 || step > nsteps || nsteps > stored) return false;
-    std::vector<double> times(nsteps);
-    zelb_read_dataset_times(dataset, nsteps, times, status);
-    if (status >= 0) time = times[step - 1];
-    return status >= 0;
-}
-
 [[noreturn]] void stop_not_opened(const std::string& file, zl_id status) {
     diag_print_error("Could not open file: ", trimmed(file), "  " + zlOpenFailureCause(status));
 }
@@ -123,8 +112,10 @@ dset_status read_step(const reader_rules& rules, const std::string& file, const 
         zelb_read_numbers_timestep(dataset, step, grid.ncells_file, rules.components, result.values, status);
     if (status < 0) return failed(rules.no_values, dset_unreadable);
 
-    if (rules.no_time.action != say_nothing && !read_time(dataset, step, result.nsteps, result.time))
-        report(rules.no_time);
+    if (rules.no_time.action != say_nothing) {
+        zelb_read_dataset_time(dataset, step, result.time, status);
+        if (status < 0) report(rules.no_time);
+    }
     if (want_last) {
         zelb_read_reftime(dataset, result.reftime, status);
         if (status < 0) result.reftime = missing;

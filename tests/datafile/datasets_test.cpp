@@ -93,6 +93,15 @@ TEST_F(datasets, are_laid_out_as_other_tools_expect) {
     EXPECT_EQ(plain_values(current, "Maxs"), (values{10}));
 }
 
+TEST_F(datasets, one_time_may_be_a_whole_number_of_another_tool) {
+    const std::vector<int> hours{0, 6, 12};
+    write_plain(depth, "Times", H5T_STD_I32LE, {3}, hours.data());
+    double time = 0.0;
+    EXPECT_GE(zlReadDatasetTime(depth, 2, time), 0);
+    EXPECT_EQ(time, 6.0);
+    EXPECT_LT(zlReadDatasetTime(depth, 4, time), 0);
+}
+
 TEST_F(datasets, doubles_follow_the_byte_order_chosen) {
     file.reset();
     zlInitializeByteOrder(true);

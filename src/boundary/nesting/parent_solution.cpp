@@ -102,10 +102,10 @@ struct solution_dataset {
         if (status >= 0) zelb_open_group(file, series.path, group, status);
         if (status >= 0) zelb_get_dataset_num_times(group, nsteps, status);
     }
-    std::vector<double> read_times() {
-        std::vector<double> times(nsteps);
-        zelb_read_dataset_times(group, nsteps, times, status);
-        return times;
+    double time(int step) {
+        double time = 0.0;
+        zelb_read_dataset_time(group, step, time, status);
+        return time;
     }
     zl_file file;
     zl_group group;
@@ -128,7 +128,7 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
 
     const std::size_t ncomponents = series.components.size();
     std::vector<float> step(ncomponents * ncells);  // the components side by side for every cell
-    const std::vector<double> times = solution.read_times();
+    const double time = solution.time(series.nread);
     if (status >= 0)
         zelb_read_numbers_timestep(dataset, series.nread, ncells, int(ncomponents), step, status);
     if (status < 0) bnd_dataset_not_found(series.file, series.path, series.label);
@@ -136,7 +136,7 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
         const std::span<float> values = buffered(series, c, column);
         for (std::size_t i = 0; i < values.size(); ++i) values[i] = step[i * ncomponents + c];
     }
-    return times[series.nread - 1];
+    return time;
 }
 
 float on_this_clock(const bnd_parent_rec& parent, double time) {
@@ -219,9 +219,8 @@ void check_reach(const bnd_parent_rec& parent, const parent_series& series, floa
     solution_dataset solution(series);
     const int behind_end = series.times.extent() - next_record(series) + 1;
     if (solution.status < 0 || solution.nsteps < behind_end) return;  // the first step says what is wrong
-    const std::vector<double> times = solution.read_times();
-    if (on_this_clock(parent, times[times.size() - behind_end]) > end_hours) return;
-    const float last = on_this_clock(parent, times.back());
+    if (on_this_clock(parent, solution.time(solution.nsteps - behind_end + 1)) > end_hours) return;
+    const float last = on_this_clock(parent, solution.time(solution.nsteps));
     diag_print_error(
         "A parent solution ends too early for this run", "  File: " + series.file, "  Path: " + series.path,
         "  Its last record: hour " + free_form(last) + " of this run",
