@@ -36,7 +36,7 @@ void check_uv_coefs() {
                 fault(i, eq_u, "Non-zero coefficient at dry boundary for velocity fields");
         }
     }
-    if (solver.solver_status == status_divergent) diag_output();
+    if (solver.solver_status == status_divergent) diag_repeated_step();
 }
 
 void check_transport_coefs(int equation) {
@@ -52,7 +52,7 @@ void check_transport_coefs(int equation) {
         check("su(i)", flow.su(i));
         check("sp(i)", flow.sp(i));
         for (int k = 1; k <= grid.ncface(i); ++k) check("acoef(k,i)", flow.acoef(k, i));
-        if (solver.solver_status == status_divergent && !dumped) diag_output();
+        if (solver.solver_status == status_divergent && !dumped) diag_repeated_step();
         dumped = solver.solver_status == status_divergent;
     }
 }

@@ -123,9 +123,12 @@ bool try_step() {
         if (status == status_converged) return true;
         if (status != status_divergent) continue;
         flow_step_stat(true);
+        if (timing.variable_timestep) {
+            diag_repeated_step();
+            return false;
+        }
         diag_output();
-        if (!timing.variable_timestep) stop_divergent();
-        return false;
+        stop_divergent();
     }
     return true;
 }

@@ -103,4 +103,10 @@ void diag_output() {
     if (grid.ncells_mesh > 0) write_text_datasets(dump);
 }
 
+// A flood over steep land may repeat hundreds of steps, whose fields would fill the disk.
+void diag_repeated_step() {
+    constexpr int most_dumps = 10;
+    if (++out.repeated_steps <= most_dumps) diag_output();
+}
+
 }  // namespace kor

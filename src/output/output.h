@@ -13,7 +13,10 @@ bool output_cards(text_stream& cards, const std::string& card);
 void output_init();
 void output_print();
 void output_write();  // acts when an output time has come
-void diag_output();   // the fields of a step that failed
+// The fields of a step that failed. The second is for one that the run may repeat: it writes only the first
+// ten.
+void diag_output();
+void diag_repeated_step();
 
 void hotstart_default();
 bool hotstart_cards(text_stream& cards, const std::string& card);

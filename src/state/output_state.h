@@ -72,6 +72,7 @@ struct out_state {
     std::string output_path;                         // begins the name of every output file
     std::string tecplot_dat_file, tecplot_his_file;  // latest state, and every zone of the run
     std::string sol_file, diag_file;                 // datasets without a group; fields of a failed step
+    int repeated_steps = 0;                          // failures that the run could recover from, so far
     int zelb_compression = 0;                        // of datasets in data files
 
     array1<output_group> groups{output_group_count};

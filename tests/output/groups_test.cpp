@@ -196,6 +196,11 @@ TEST_F(Groups, EachFailedStepAddsToTheDump) {
     EXPECT_NEAR(dumped("Water_Elevation_Debug/Values").at(grid.ncells), 7.0, 1e-5);
     EXPECT_NEAR(dumped("D16/Values").at(0), 0.1414214 * std::pow(4.0, 0.16), 1e-4);
     EXPECT_EQ(dumped("Wind_Stress_Debug/Values").at(1), 0.25);
+
+    for (int step = 0; step < 12; ++step) diag_repeated_step();
+    EXPECT_EQ(dumped("Wet_Debug/Times").size(), 2u + 10u);
+    diag_output();  // of the step that ends the run
+    EXPECT_EQ(dumped("Wet_Debug/Times").size(), 2u + 11u);
 }
 
 TEST_F(Groups, Summary) {

@@ -90,6 +90,24 @@ TEST_F(OutputRun, ADivergentRunLeavesItsDump) {
     EXPECT_EQ(dset_ascii_read_all(folder.file("case_vel.dat")).at(0).name, "Current_Velocity_Debug");
 }
 
+TEST_F(OutputRun, AFloodThatRepeatsManyStepsLeavesTheFirstTen) {
+    // Over a wall 10 m high and down the slope behind it
+    const auto depth = [](double, double y) { return y < 500.0 ? 2.0 : 0.05 * (y - 500.0) - 10.0; };
+    folder.write("case.2dm", mesh_grid_text(4, 80, {.depth = depth, .cell_size = 25.0}));
+    folder.write(
+        "case.korcards",
+        "GRID_FILE case.2dm\nHYDRO_TIMESTEP 120 sec\nDURATION_RUN 1 hrs\nDURATION_RAMP 0\nNUM_THREADS 1\n" +
+            boundary_cards("NODESTRING case.2dm 1", "FLUX_BEGIN\nFLUX_VALUE 2000 'm^3/s'\nFLUX_END") +
+            "END_PARAMETERS\n");
+    const program_run result = run_kor(folder, "case.korcards");
+    ASSERT_EQ(result.status, 0) << result.console;
+    std::size_t repeated = 0;
+    for (std::size_t at = 0; (at = result.console.find("Recalculating", at)) != std::string::npos; ++at)
+        ++repeated;
+    EXPECT_GT(repeated, 20u);
+    EXPECT_EQ(values("case_diag.h5", "Simulation_diag/Wet_Debug/Times").size(), 10u);
+}
+
 // The roller's force comes from the wave grid. It carries the breakers' force towards the shore, so it takes
 // from the waves' force where it grows and gives back where it decays.
 TEST_F(OutputRun, WavesAndRollerOfASteeredRun) {
