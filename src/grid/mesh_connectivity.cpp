@@ -1,5 +1,6 @@
 // Connects the cells of a mesh. Face k of a cell joins its nodes k and k+1, the last face leads back to node
 // 1. A dummy cell has one face, whose two nodes are those of the face that it closes.
+#include <algorithm>
 #include <string>
 
 #include "base/messages.h"
@@ -21,12 +22,34 @@ bool has_node(int i, int node) {
     return false;
 }
 
-// Mostly a nodestring that leaves the outline. The file knows no dummy cells, so the nodes tell where.
+// The nodestring that joins two nodes; 0 for none.
+int string_between(int a, int b) {
+    for (const auto& string : grid.nodestrings)
+        for (std::size_t n = 1; n < string.nodes.size(); ++n)
+            if (std::minmax(string.nodes[n - 1], string.nodes[n]) == std::minmax(a, b)) return string.id;
+    return 0;
+}
+
+// Mostly a nodestring that leaves the outline, such as other programs keep to measure a discharge. The file
+// knows no dummy cells, so the nodes tell where.
 [[noreturn]] void no_way_back_error(int k, int i) {
-    diag_print_error("Problem calculating backwards cell to cell connectivity",
-                     "  Cell: " + std::to_string(i), "  Neighbor: " + std::to_string(grid.cell2cell(k, i)),
-                     "  Between the nodes " + std::to_string(grid.cell2node(k, i)) + " and " +
-                         std::to_string(next_node(k, i)));
+    const int a = grid.cell2node(k, i), b = next_node(k, i);
+    message_lines lines = {"Problem calculating backwards cell to cell connectivity",
+                           "  Cell: " + std::to_string(i),
+                           "  Neighbor: " + std::to_string(grid.cell2cell(k, i)),
+                           "  Between the nodes " + std::to_string(a) + " and " + std::to_string(b)};
+    if (const int string = string_between(a, b))
+        lines.push_back("  Nodestring " + std::to_string(string) +
+                        " leaves the outline there: leave it out of the file");
+    diag_print_error(lines);
+}
+
+// No generator makes so many. They come from a damaged file, and the tables for them would take all memory.
+constexpr int most_cells_of_a_node = 1000;
+
+[[noreturn]] void too_many_cells_error(int node) {
+    diag_print_error("Problem calculating node to cell connectivity", "  Node: " + std::to_string(node),
+                     "  Neighboring cells: " + std::to_string(grid.nncell(node)));
 }
 
 template <class T>
@@ -55,18 +78,22 @@ void mesh_nodestring_cells() {
 }
 
 void mesh_node2cell() {
+    array1<int>& count = grid.nncell;
+    count.alloc(grid.nnodes);
+    for (int i = 1; i <= grid.ncells_total; ++i)
+        for (int k = 1; k <= node_count(i); ++k) ++count(grid.cell2node(k, i));
+    grid.nnodecells_max = 8;  // at least, so that the interpolation tables of most meshes are equally wide
+    for (int n = 1; n <= grid.nnodes; ++n) {
+        if (count(n) > most_cells_of_a_node) too_many_cells_error(n);
+        grid.nnodecells_max = std::max(grid.nnodecells_max, count(n));
+    }
+
     grid.node2cell.alloc(grid.nnodecells_max, grid.nnodes);
-    grid.nncell.alloc(grid.nnodes);
+    count.fill(0);
     for (int i = 1; i <= grid.ncells_total; ++i)
         for (int k = 1; k <= node_count(i); ++k) {
             const int node = grid.cell2node(k, i);
-            const int n = ++grid.nncell(node);
-            if (n > grid.nnodecells_max)
-                diag_print_error("Problem calculating node to cell connectivity",
-                                 "  Node:                           " + std::to_string(node),
-                                 "  Neighboring cells:              " + std::to_string(n),
-                                 "  Maximum # of neighboring cells: " + std::to_string(grid.nnodecells_max));
-            grid.node2cell(n, node) = i;
+            grid.node2cell(++count(node), node) = i;
         }
 }
 

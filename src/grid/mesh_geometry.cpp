@@ -108,7 +108,8 @@ void measure_distances(int k, int i) {
 }
 
 // The cells that share a node with cell i but no face.
-void find_extended_stencil(int i) {
+void find_corner_cells(int i, std::vector<int>& cells) {
+    cells.clear();
     const auto is_neighbour = [&](int c) {
         for (int k = 1; k <= grid.ncface(i); ++k)
             if (grid.cell2cell(k, i) == c) return true;
@@ -118,13 +119,25 @@ void find_extended_stencil(int i) {
         const int node = grid.cell2node(m, i);
         for (int n = 1; n <= grid.nncell(node); ++n) {
             const int c = grid.node2cell(n, node);
-            if (c == i || is_neighbour(c)) continue;
-            if (grid.next_stencil(i) == grid.nstencil_max) {
-                diag_print_warning("Reached limit for extended stencil");
-                return;
-            }
-            grid.ext_stencil(++grid.next_stencil(i), i) = c;
+            if (c != i && !is_neighbour(c)) cells.push_back(c);
         }
+    }
+}
+
+void find_extended_stencils() {
+    const int n = grid.ncells_total;
+    std::vector<int> cells;
+    grid.next_stencil.alloc(n);
+    grid.nstencil_max = 12;
+    for (int i = 1; i <= n; ++i) {
+        find_corner_cells(i, cells);
+        grid.next_stencil(i) = int(cells.size());
+        grid.nstencil_max = std::max(grid.nstencil_max, grid.next_stencil(i));
+    }
+    grid.ext_stencil.alloc(grid.nstencil_max, n);
+    for (int i = 1; i <= n; ++i) {
+        find_corner_cells(i, cells);
+        for (int m = 1; m <= grid.next_stencil(i); ++m) grid.ext_stencil(m, i) = cells[m - 1];
     }
 }
 
@@ -151,11 +164,7 @@ void grid_geometry() {
         for (int k = 1; k <= grid.ncface(i); ++k) measure_distances(k, i);
     grid.ncells_mesh = grid.ncells;
     find_own_faces();
-
-    grid.nstencil_max = 12;
-    grid.ext_stencil.alloc(grid.nstencil_max, n);
-    grid.next_stencil.alloc(n);
-    for (int i = 1; i <= n; ++i) find_extended_stencil(i);
+    find_extended_stencils();
     write_mesh_geometry();
 }
 

@@ -204,7 +204,6 @@ void number_elements() {
 
 void read_grid_2dm() {
     load_mesh(grid.grid_file);
-    grid.nnodecells_max = 8;
     mesh_nodestring_cells();
     mesh_node2cell();
     write_mesh_nodes();

@@ -98,28 +98,31 @@ TEST(MeshGrid, ExtendedStencilsHoldTheCellsAroundTheCorners) {
     EXPECT_GT(seen[4], 0);
 }
 
-// Triangles that all meet in node 1.
-std::string fan_of_triangles(int n) {
+// Triangles that all meet in node 1: all around it, or on one side of it as on an outline.
+std::string fan_of_triangles(int n, bool all_around) {
     std::string text = "ND 1 0 0 1\n";
-    for (int k = 1; k <= n; ++k) {
-        const double angle = 2.0 * M_PI * k / n;
-        text += "ND " + std::to_string(k + 1) + " " + std::to_string(std::cos(angle)) + " " +
+    const int outer_nodes = all_around ? n : n + 1;
+    for (int k = 0; k < outer_nodes; ++k) {
+        const double angle = (all_around ? 2.0 : 1.0) * M_PI * k / n;
+        text += "ND " + std::to_string(k + 2) + " " + std::to_string(std::cos(angle)) + " " +
                 std::to_string(std::sin(angle)) + " 1\n";
-        text += "E3T " + std::to_string(k) + " 1 " + std::to_string(k + 1) + " " + std::to_string(k % n + 2) +
-                "\n";
     }
+    for (int k = 0; k < n; ++k)
+        text += "E3T " + std::to_string(k + 1) + " 1 " + std::to_string(k + 2) + " " +
+                std::to_string((k + 1) % outer_nodes + 2) + "\n";
     return text;
 }
 
-TEST(MeshGrid, EightCellsMayShareANode) {
+TEST(MeshGrid, AnyNumberOfCellsMayShareANode) {
     const temp_folder folder;
-    read_mesh(folder, fan_of_triangles(8));
-    EXPECT_EQ(grid.nncell(1), 8);
-    EXPECT_EQ(fatal_message([&] { read_mesh(folder, fan_of_triangles(9)); }),
-              "Problem calculating node to cell connectivity\n"
-              "  Node:                           1\n"
-              "  Neighboring cells:              9\n"
-              "  Maximum # of neighboring cells: 8\n");
+    for (const bool all_around : {true, false}) {
+        read_mesh(folder, fan_of_triangles(16, all_around));
+        const int cells = all_around ? 16 : 16 + 2;  // with the dummy cells beside it
+        EXPECT_EQ(grid.nncell(1), cells);
+        EXPECT_EQ(grid.node2cell(16, 1), 16);
+        // All but the triangle itself and its neighbours, and two dummy cells at its other corners.
+        EXPECT_EQ(grid.next_stencil(8), cells - 3 + 2);
+    }
 }
 
 TEST(MeshGrid, CentresKeepTheirDigitsFarFromTheOriginOfTheMap) {
@@ -167,12 +170,13 @@ TEST(MeshGrid, BadFilesStopWithFileAndLine) {
          "line 12\n  nodestring 2 runs along nodestring 1 between the nodes 2 and 3"},
         {changed("NS 1 2 -3 1", "NS 1 -6"), "Neighbor: 0\n  Between the nodes 1 and 6"},  // in no cell
         {changed("NS 1 2 -3 1", "NS 1 -5"), "backwards cell to cell connectivity"},       // no face
-        {changed("NS 1 2 -3 1", "NS 2 -5"), "backwards cell to cell connectivity"},       // within the mesh
+        {small_mesh + "NS 2 -5\n", "Nodestring 2 leaves the outline there"},              // within the mesh
         {changed("ND 6 2 1", "ND 6 2 0"), "no area"},
         {changed("ND 4 0 1", "ND 4 1 1"), "no length"},
         {changed("ND 4 0 1", "ND 4 0.95 0.1"), "so concave"},
         {changed("ND 4 0 1", "ND 4 3 0.5"), "twisted"},
         {changed("ND 3 2 0", "ND 3 1.2 0.8"), "same side"},
+        {fan_of_triangles(1001, true), "Node: 1\n  Neighboring cells: 1001"},
         {"MESH2D\n", "no active cells"},
     };
     for (const auto& [text, expected] : cases) {

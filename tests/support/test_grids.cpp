@@ -277,16 +277,14 @@ void make_irregular_mesh(int ni, int nj, unsigned seed, const test_grid_options&
     for (int j = 0; j < nj; ++j)
         for (int i = 0; i < ni; ++i) {
             const int a = mesh.node(i, j), b = a + 1, d = mesh.node(i, j + 1), c = d + 1;
-            // Beside the finer wall the diagonals do not alternate: no more than eight cells may meet in a
-            // node.
-            const bool by_finer_wall = i < 2 && j >= nj / 2 - 1;
+            const bool by_finer_wall = i == 0 && j >= nj / 2;
             if ((i + j) % 2 == 1 && !by_finer_wall) {
                 mesh.add_cell(a, b, d);
                 mesh.add_cell(b, c, d);
                 continue;
             }
             mesh.add_cell(a, b, c);
-            if (i == 0 && j >= nj / 2) {
+            if (by_finer_wall) {
                 const int middle = mesh.add_node(0.0, j + 0.5);
                 mesh.add_cell(a, c, middle);
                 mesh.add_cell(middle, c, d);
