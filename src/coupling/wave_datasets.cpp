@@ -59,11 +59,8 @@ void warn_of_unknown_time_unit(const std::string& path) {
 // Hours that are taken for seconds leave the last record in force from the first step on.
 void warn_of_early_end() {
     wave_dataset heights(steer.wave_height_path);
-    int count = 0;
-    zelb_get_dataset_num_times(heights.group, count, heights.status);
-    std::vector<double> times(std::max(count, 0));
-    zelb_read_dataset_times(heights.group, count, times, heights.status);
-    if (heights.status < 0 || times.empty() || heights.seconds_per_unit() > 1.0) return;
+    const std::vector<double> times = dataset_times(heights.group);
+    if (times.empty() || heights.seconds_per_unit() > 1.0) return;
     const double end = times.back();
     if (end <= 0.0 || 60.0 * end > timing.time_end) return;
     diag_print_warning(

@@ -50,7 +50,6 @@ bool solve_field(int equation, cell_array<float>& su, const cell_array<float>& s
     if (timing.variable_timestep) return false;
     if (!is_print_iteration()) diag_print_message(residual_line());
     flow_step_stat(true);
-    diag_output();
     stop_divergent();
 }
 
@@ -123,12 +122,9 @@ bool try_step() {
         if (status == status_converged) return true;
         if (status != status_divergent) continue;
         flow_step_stat(true);
-        if (timing.variable_timestep) {
-            diag_repeated_step();
-            return false;
-        }
-        diag_output();
-        stop_divergent();
+        if (!timing.variable_timestep) stop_divergent();
+        diag_repeated_step();
+        return false;
     }
     return true;
 }

@@ -70,7 +70,7 @@ void copy_levels_to_dummy_cells();  // from the cell before them, where no level
 
 // When a step breaks down
 void flow_grad_restart();  // flow_grad_interp for a step that starts again, without limiters and corrections
-[[noreturn]] void stop_divergent();
+[[noreturn]] void stop_divergent();  // and leave the fields of the step
 
 // At the end of a step
 

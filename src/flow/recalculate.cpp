@@ -38,15 +38,13 @@ void forget_gradients() {
 }  // namespace
 
 void stop_divergent() {
+    diag_output();
     diag_print_error("Model is divergent", "  Please check model setup and restart run");
 }
 
 void flow_recalculate() {
     halve_time_step();
-    if (timing.dt_base / 256.0 >= timing.dt) {
-        diag_output();
-        stop_divergent();
-    }
+    if (timing.dt_base / 256.0 >= timing.dt) stop_divergent();
     console_line("");
     console_line(" Time Step Reduced. Recalculating ...");
 

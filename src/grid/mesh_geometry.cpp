@@ -107,9 +107,8 @@ void measure_distances(int k, int i) {
     face_factors(k, i);
 }
 
-// The cells that share a node with cell i but no face.
-void find_corner_cells(int i, std::vector<int>& cells) {
-    cells.clear();
+// Adds the cells that share a node with cell i but no face.
+void add_corner_cells(int i, std::vector<int>& cells) {
     const auto is_neighbour = [&](int c) {
         for (int k = 1; k <= grid.ncface(i); ++k)
             if (grid.cell2cell(k, i) == c) return true;
@@ -126,19 +125,19 @@ void find_corner_cells(int i, std::vector<int>& cells) {
 
 void find_extended_stencils() {
     const int n = grid.ncells_total;
-    std::vector<int> cells;
+    std::vector<int> cells;  // of all stencils, one behind the other
     grid.next_stencil.alloc(n);
     grid.nstencil_max = 12;
     for (int i = 1; i <= n; ++i) {
-        find_corner_cells(i, cells);
-        grid.next_stencil(i) = int(cells.size());
+        const std::size_t before = cells.size();
+        add_corner_cells(i, cells);
+        grid.next_stencil(i) = int(cells.size() - before);
         grid.nstencil_max = std::max(grid.nstencil_max, grid.next_stencil(i));
     }
     grid.ext_stencil.alloc(grid.nstencil_max, n);
-    for (int i = 1; i <= n; ++i) {
-        find_corner_cells(i, cells);
-        for (int m = 1; m <= grid.next_stencil(i); ++m) grid.ext_stencil(m, i) = cells[m - 1];
-    }
+    auto cell = cells.begin();
+    for (int i = 1; i <= n; ++i)
+        for (int m = 1; m <= grid.next_stencil(i); ++m) grid.ext_stencil(m, i) = *cell++;
 }
 
 }  // namespace

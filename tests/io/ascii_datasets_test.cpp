@@ -117,12 +117,7 @@ struct AsciiOutput : testing::Test {
     ascii_dataset read(const char* tag = "eta") {
         return dset_ascii_read_all(prefix + "_" + tag + ".dat").at(0);
     }
-    int data_lines() {
-        const std::string text = read_text_file(super);
-        int n = 0;
-        for (std::size_t at = 0; (at = text.find("DATA    ", at)) != std::string::npos; ++at) ++n;
-        return n;
-    }
+    int data_lines() { return count_of(read_text_file(super), "DATA    "); }
 };
 
 TEST_F(AsciiOutput, ADatasetGrowsByOneStepAtATime) {

@@ -289,8 +289,7 @@ TEST_F(Solution, TecplotFilesFollowTheStepCount) {
     }
     EXPECT_EQ(snapshots, 13);
     const std::string history = read_text_file(out.tecplot_his_file);  // while it is still open
-    int zones = 0;
-    for (std::size_t at = 0; (at = history.find("zone t=", at)) != std::string::npos; ++at) ++zones;
+    const int zones = count_of(history, "zone t=");
     EXPECT_EQ(zones, 3);
 }
 

@@ -101,10 +101,7 @@ TEST_F(OutputRun, AFloodThatRepeatsManyStepsLeavesTheFirstTen) {
             "END_PARAMETERS\n");
     const program_run result = run_kor(folder, "case.korcards");
     ASSERT_EQ(result.status, 0) << result.console;
-    std::size_t repeated = 0;
-    for (std::size_t at = 0; (at = result.console.find("Recalculating", at)) != std::string::npos; ++at)
-        ++repeated;
-    EXPECT_GT(repeated, 20u);
+    EXPECT_GT(count_of(result.console, "Recalculating"), 20);
     EXPECT_EQ(values("case_diag.h5", "Simulation_diag/Wet_Debug/Times").size(), 10u);
 }
 

@@ -32,4 +32,10 @@ std::string read_text_file(const std::string& file) {
     return text.str();
 }
 
+int count_of(const std::string& text, const std::string& part) {
+    int count = 0;
+    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++count;
+    return count;
+}
+
 }  // namespace kor

@@ -23,5 +23,6 @@ class temp_folder {
 };
 
 std::string read_text_file(const std::string& file);
+int count_of(const std::string& text, const std::string& part);
 
 }  // namespace kor

@@ -52,12 +52,6 @@ std::vector<double> numbers_in(const std::string& text) {
     return values;
 }
 
-int count_of(const std::string& text, const std::string& part) {
-    int count = 0;
-    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++count;
-    return count;
-}
-
 wave_case::wave_case()
     : outer_folder_(std::filesystem::current_path()), outer_threads_(omp_get_max_threads()) {
     std::filesystem::current_path(folder.path());

@@ -28,7 +28,6 @@ struct test_sea {
 
 // All numbers of a text, in their order.
 std::vector<double> numbers_in(const std::string& text);
-int count_of(const std::string& text, const std::string& part);
 
 // A folder with case.sim, which names case.std, case.dep, case.eng and so on. It begins with one spectrum of
 // test_sea over a level bed of 6 by 5 cells, 10 m deep, and is the working directory while it lives.

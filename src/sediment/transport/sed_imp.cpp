@@ -7,7 +7,6 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "flow/flow_step.h"
-#include "output/output.h"
 #include "sediment/bed/bed.h"
 #include "sediment/sediment.h"
 #include "sediment/transport/sed_step.h"
@@ -133,9 +132,7 @@ void stop_if_divergent() {
     bool sound = true;
 #pragma omp parallel for schedule(static) reduction(&& : sound)
     for (int i = 1; i <= grid.ncells; ++i) sound = sound && is_sound(i);
-    if (sound) return;
-    diag_output();
-    stop_divergent();
+    if (!sound) stop_divergent();
 }
 
 // The iterations may have run out before bed and water agreed. So the bed takes exactly what the water gave.
