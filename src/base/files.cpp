@@ -33,6 +33,21 @@ bool file_exists(std::string_view name) {
     return std::filesystem::is_regular_file(system_path(name), ignored);
 }
 
+std::string file_in_any_case(std::string_view name) {
+    const std::string written = trimmed(name);
+    if (file_exists(written)) return written;
+    const std::string folder = filepath(written), wanted = lowercase(written.substr(folder.size()));
+    std::string found;  // the first one in alphabetical order: folders have none of their own
+    std::error_code error;
+    std::filesystem::directory_iterator entry(system_path(folder.empty() ? "." : folder), error);
+    for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+        const std::string candidate = entry->path().filename().string();
+        if (lowercase(candidate) != wanted || !file_exists(folder + candidate)) continue;
+        if (found.empty() || candidate < found) found = candidate;
+    }
+    return found.empty() ? written : folder + found;
+}
+
 std::string found_file(std::string_view name, std::string_view folder) {
     const std::string written = trimmed(name), in_folder = trimmed(folder) + written;
     if (written.empty() || system_path(written).is_absolute()) return written;

@@ -19,6 +19,9 @@ std::string fileext(std::string_view path);
 // The name under which the system knows a file: trailing blanks cut, backslashes turned into slashes.
 std::filesystem::path system_path(std::string_view name);
 bool file_exists(std::string_view name);
+// The file of this name or, if there is none, one in its folder whose name differs in upper and lower case
+// alone. What is not there comes back as it was.
+std::string file_in_any_case(std::string_view name);
 // An input, or a folder of them, that a text file names. A name without a folder counts from the folder of
 // that file, given with its final separator, or else from the working directory; one with a folder the other
 // way round, so that it finds what an output of this name has left. What is in neither place comes back as in

@@ -124,7 +124,7 @@ void expect_tide(const array2<float>& amp, const array2<float>& phase, int j, in
 const std::vector<std::pair<float, float>> coast = {{-75.3f, 35.1f}, {-75.2f, 35.1f}, {-74.0f, 36.0f}};
 
 TEST_F(TidalDatabase, MeshDatabasesGiveLevelsAndCurrents) {
-    for (const auto& [name, base] : {std::pair{"EC2001", "ec2001"}, {"ENPAC2003", "enpac2003"}}) {
+    for (const auto& [name, base] : {std::pair{"EC2001", "ec2001"}, {"ENPAC2003", "EnPac2003"}}) {
         write_mesh_database(base);
         auto with_currents = boundary<bnd_tdb_wsevel_rec>(name, coast);
         bound_tidal_db_init(with_currents);
@@ -212,6 +212,29 @@ TEST_F(TidalDatabase, LonLatDatabasesGiveTheirConstituents) {
     EXPECT_EQ(extract.substr(0, 9 + 9), "  -90.000   33.000");
 }
 
+// Databases write Mf and Mm, and some systems all names in one case.
+TEST_F(TidalDatabase, FilesAndConstituentsAreFoundInAnyCase) {
+    const struct {
+        const char *database, *requested;
+        std::vector<const char*> files;  // the first is the right one
+        double speed;
+    } cases[] = {
+        {"FES2004", "MF", {"Mf_fes2004.asc"}, 1.0980331},
+        {"FES2004", "Mm", {"MM_FES2004.ASC"}, 0.5443747},
+        {"LEPROVOST", "k1", {"k1.legi", "K1.legi"}, 15.041069},
+        {"LEPROVOST", "Steady", {"STE.legi"}, 0.0},
+    };
+    for (const auto& test : cases) {
+        for (int part = 0; const char* file : test.files)
+            write_lonlat(file, -90, 1, 30, std::string_view(test.database) == "FES2004" ? 2 : 0, part++);
+        auto levels = boundary<bnd_tdb_wse_rec>(test.database, {{-75.0f, 35.0f}});
+        levels.cons_req = {test.requested};
+        bound_tidal_db_init(levels);
+        expect_tide(levels.amp, levels.phase, 1, 1, known_tide(-75, 35, 0));
+        EXPECT_NEAR(levels.speed(1), test.speed * degree, 1e-7) << test.requested;
+    }
+}
+
 TEST_F(TidalDatabase, GridsAroundTheEarthAndLand) {
     const auto level_at = [&](float lon, float lat, const char* name = "M2") {
         auto levels = boundary<bnd_tdb_wse_rec>("LEPROVOST", {{lon, lat}});
@@ -290,15 +313,24 @@ TEST_F(TidalDatabase, WhatDoesNotFitStopsTheRun) {
 }
 
 TEST_F(TidalDatabase, ConstituentsThatTheProgramDoesNotKnow) {
-    for (const char* file : {"STE.legi", "m2.legi"}) write_lonlat(file, -90, 1, 30, 0, 0);
+    for (const char* file : {"STE.legi", "Mtm.legi"}) write_lonlat(file, -90, 1, 30, 0, 0);
     auto levels = boundary<bnd_tdb_wse_rec>("LEPROVOST", coast);
     levels.db_proj = {};  // taken for longitude and latitude
-    levels.cons_req = {"STEADY", "m2"};
+    levels.cons_req = {"STEADY"};
     bound_tidal_db_init(levels);
     EXPECT_EQ(levels.speed(1), 0.0f);
-    EXPECT_NEAR(levels.speed(2), -degree, 1e-7);
-    EXPECT_EQ(levels.nodal_f(2), 1.0f);
     EXPECT_EQ(levels.db_proj.horizontal_units, 4);
+    levels.cons_req = {"STEADY", "Mtm"};  // its speed is not in the files
+    const std::string message = fatal_message([&] { bound_tidal_db_init(levels); });
+    EXPECT_TRUE(message.starts_with("Tidal constituent without a known speed\n  Name: Mtm\n")) << message;
+
+    write_mesh_database("ec2001");  // here they are
+    std::string tides = read_text_file("ec2001.tdb");
+    folder_.write("ec2001.tdb", tides.replace(tides.find("M2"), 2, "Mtm"));
+    levels = boundary<bnd_tdb_wse_rec>("EC2001", coast);
+    bound_tidal_db_init(levels);
+    EXPECT_NEAR(levels.speed(1), 0.505868f, 1e-6f);
+    EXPECT_EQ(levels.nodal_f(1), 1.0f);
 }
 
 }  // namespace

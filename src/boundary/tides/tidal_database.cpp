@@ -9,6 +9,7 @@
 #include "base/angles.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/text.h"
 #include "base/vector_field.h"
 #include "boundary/tides/tidal_extract.h"
 #include "geo/projection.h"
@@ -19,7 +20,22 @@ namespace kor {
 
 namespace {
 
-tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
+// The names of constituents count in any case: databases write Mf, the program MF.
+bool is_steady(const std::string& name) { return uppercase(name) == "STEADY"; }
+
+const tide_constituent* find_tide(const tide_table& known, const std::string& name) {
+    const auto tide = std::ranges::find(known, uppercase(name), &tide_constituent::name);
+    return tide == known.end() ? nullptr : &*tide;
+}
+
+void require_known_speeds(const tide_table& known, const std::vector<std::string>& names) {
+    for (const std::string& name : names)
+        if (!is_steady(name) && !find_tide(known, name))
+            diag_print_error("Tidal constituent without a known speed", "  Name: " + name,
+                             "  The database does not tell it either: leave the name out of CONSTITUENTS");
+}
+
+tidal_extract read_database(bnd_tdb_wse_rec& boundary, const tide_table& known, bool currents) {
     proj_record& proj = boundary.db_proj;
     if (proj.horizontal_datum == datum_local) {
         diag_print_warning("Tidal Database Horizontal Projection not specified",
@@ -33,8 +49,10 @@ tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
     const std::string& name = boundary.db_name;
     if (name.starts_with("EC2001") || name.starts_with("ENPAC2003"))
         return tdb_adcirc_load(name, boundary.db_path, x, y, full_turn(proj), currents);
-    if (name.starts_with("LEPROVOST") || name.starts_with("FES"))
+    if (name.starts_with("LEPROVOST") || name.starts_with("FES")) {
+        require_known_speeds(known, boundary.cons_req);
         return tdb_lonlat_load(name, boundary.db_path, x, y, boundary.cons_req);
+    }
     if (!name.starts_with("TPXO")) diag_print_error("Invalid Tidal Database Name", "  Name: " + name);
     diag_print_warning("Tidal database that cannot be read: the boundary has no constituents",
                        "  Database: " + name);
@@ -44,20 +62,20 @@ tidal_extract read_database(bnd_tdb_wse_rec& boundary, bool currents) {
 // The speed of a constituent in degrees per hour, with its factor and argument where the program knows it.
 tide_constituent complete_constituent(const tide_table& known, const std::string& name, float speed) {
     constexpr float not_given = -1.0f;
-    if (name == "STEADY") return {name, speed == not_given ? 0.0f : speed, 0};
-    for (const tide_constituent& tide : known) {
-        if (tide.name != name) continue;
-        if (speed >= 0.0f && std::abs(speed - tide.speed) > 1e-4f)
-            diag_print_error("Invalid tidal constituent ", "  speed found in tidal database",
-                             "  Name: " + name, "  Speed: " + free_form(speed),
-                             "  Setting nodal factor to 1.0", "  Setting equilibrium argument to 0.0");
-        tide_constituent found = tide;
-        if (speed >= 0.0f) found.speed = speed;
-        return found;
+    if (is_steady(name)) return {name, speed == not_given ? 0.0f : speed, 0};
+    const tide_constituent* tide = find_tide(known, name);
+    if (!tide) {
+        diag_print_warning("Tidal constituent not found", "  Name: " + name, "  Speed: " + free_form(speed),
+                           "  Setting nodal factor to 1.0", "  Setting equilibrium argument to 0.0");
+        return {name, speed, 0};
     }
-    diag_print_warning("Tidal constituent not found", "  Name: " + name, "  Speed: " + free_form(speed),
-                       "  Setting nodal factor to 1.0", "  Setting equilibrium argument to 0.0");
-    return {name, speed, 0};
+    if (speed >= 0.0f && std::abs(speed - tide->speed) > 1e-4f)
+        diag_print_error("Invalid tidal constituent ", "  speed found in tidal database", "  Name: " + name,
+                         "  Speed: " + free_form(speed), "  Setting nodal factor to 1.0",
+                         "  Setting equilibrium argument to 0.0");
+    tide_constituent found = *tide;
+    if (speed >= 0.0f) found.speed = speed;
+    return found;
 }
 
 bool lacks_tide(const harmonic_field& field, int j, int c) {
@@ -111,8 +129,8 @@ void take_field(harmonic_field& from, bnd_tdb_wse_rec& boundary, array2<float>& 
 
 tidal_extract take_database(bnd_tdb_wse_rec& boundary, bool currents) {
     const input_place place([&] { return boundary.db_path + boundary.db_name; });
-    tidal_extract found = read_database(boundary, currents);
     const tide_table known = tides_of_run(boundary.db_path + boundary.db_name);
+    tidal_extract found = read_database(boundary, known, currents);
     boundary.cons_name = found.names;
     boundary.ncons = int(found.names.size());
     for (auto* values : {&boundary.speed, &boundary.nodal_f, &boundary.eq_arg}) values->alloc(boundary.ncons);

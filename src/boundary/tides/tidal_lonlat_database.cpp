@@ -174,7 +174,7 @@ void tdb_lonlat_read(const std::string& name, const std::string& path, const arr
     const database_kind& kind = kind_of(name);
     for (int c = 1; c <= int(found.names.size()); ++c) {
         const std::string constituent = trimmed(found.names[c - 1].substr(0, 3));
-        const std::string file = path + constituent + std::string(kind.ending);
+        const std::string file = file_in_any_case(path + constituent + std::string(kind.ending));
         if (!file_exists(file)) diag_print_error("Could not find tidal database file: " + file);
         console_line("  " + file);
         const constituent_grid grid(file, kind);

@@ -1,6 +1,7 @@
 // Tidal databases on a triangle mesh: a grid file, and a file with the constituents at every node of it.
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text.h"
@@ -135,14 +136,14 @@ tidal_extract tdb_adcirc_load(const std::string& name, const std::string& path, 
                               const array1<float>& y, double turn, bool currents) {
     const std::string base = path + (name.starts_with("EC2001") ? "ec2001" : "enpac2003");
     console_line(" Reading Tidal Database Grid ...");
-    adcirc_mesh mesh = adcirc_read_grid(base + ".grd");
+    adcirc_mesh mesh = adcirc_read_grid(file_in_any_case(base + ".grd"));
     const double place = x.empty() ? 0 : x(1);
     for (float& node_x : mesh.x) node_x = float(nearest_turn(node_x, place, turn));
     console_line(mesh_size(mesh));
     console_line(" Extracting Subgrid ...");
     const adcirc_submesh part = mesh_around(mesh, x, y);
     console_line(mesh_size(part));
-    tidal_extract found = tdb_adcirc_read(base + ".tdb", part.node, currents);
+    tidal_extract found = tdb_adcirc_read(file_in_any_case(base + ".tdb"), part.node, currents);
 
     console_line(" Calculating Interpolation Coefficients ...");
     array2<int> idx;
