@@ -75,7 +75,7 @@ void lonlat_database(benchmark::State& state) {
 void snapshots(benchmark::State& state) {
     const temp_folder folder;
     const int nnodes = int(state.range(0) * state.range(0));
-    std::string text = "sea\n4 1 1\n";
+    std::string text = "sea\n4 " + std::to_string(nnodes) + " 3600.0 60 1\n";
     for (int hour = 0; hour < 4; ++hour) {
         text += std::to_string(3600 * hour) + " 1\n";
         for (int n = 1; n <= nnodes; ++n) text += std::to_string(n) + " 0.1234567\n";

@@ -158,7 +158,7 @@ void warn_of_settings_beyond_run() {
     if (never_comes(timing.duration_ramp))
         warn("The forcing never reaches its full size: the ramp is longer than the run",
              {days_line("DURATION_RAMP", timing.duration_ramp)});
-    nest_check_reach(float(last_step_end() / hour));
+    nest_check_span(float(last_step_end() / hour));
     check_bed_change();
     check_gates();
     check_saved_states();

@@ -82,6 +82,16 @@ std::string date_text(double day, int digits) {
            two(date.minute) + ':' + two(date.second);
 }
 
+float run_end() { return timing.time_end / 3600.0f; }  // h
+
+constexpr const char* begins_late = "A series begins after the end of the run: ";
+
+void warn_of_span(const char* problem, const std::string& source, const std::string& span) {
+    diag_print_warning(
+        problem, "  " + source, "  It spans " + span + ", the run 0 to " + free_form(run_end()) + " h",
+        "  Beyond its ends the nearest value holds: check its times and the card STARTING_DATE_TIME");
+}
+
 }  // namespace
 
 int xys_read(const std::string& file, array1<float>& x, array1<float>& y) {
@@ -154,15 +164,16 @@ bool is_over(std::span<const float> rates) { return never_changes(rates) || rate
 
 void check_span(const array1<float>& times, bool may_end_early, const std::string& source) {
     constexpr float harmless_gap = 1.0f / 60.0f;  // h
-    const float end = timing.time_end / 3600.0f, first = times(1), last = times(times.extent());
-    const bool begins_late = first > end;
-    if (!begins_late && (may_end_early || last >= end - harmless_gap)) return;
-    diag_print_warning(
-        begins_late ? "A series begins after the end of the run: " : "A series ends before the run does: ",
-        "  " + source,
-        "  It spans " + free_form(first) + " to " + free_form(last) + " h, the run 0 to " + free_form(end) +
-            " h",
-        "  Beyond its ends the nearest value holds: check its times and the card STARTING_DATE_TIME");
+    const float first = times(1), last = times(times.extent());
+    const std::string span = free_form(first) + " to " + free_form(last) + " h";
+    if (first > run_end())
+        warn_of_span(begins_late, source, span);
+    else if (!may_end_early && last < run_end() - harmless_gap)
+        warn_of_span("A series ends before the run does: ", source, span);
+}
+
+void check_begin(float first, const std::string& source) {
+    if (first > run_end()) warn_of_span(begins_late, source, free_form(first) + " h and later");
 }
 
 void tsd_write_header(const std::string& file, const std::string& name1, const std::string& name2, int nval,

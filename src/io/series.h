@@ -23,6 +23,8 @@ tsd_series tsd_read(const std::string& file);
 // Warns, with both spans, of a series that begins only after the run or ends before it: its end values hold,
 // and most likely a date is wrong or records are missing. Times: hours of the run.
 void check_span(const array1<float>& times, bool may_end_early, const std::string& source);
+// The same for an input that is read as the run goes, of which only the first time is known.
+void check_begin(float first, const std::string& source);
 // What may end early: any constant series, and the rates of a flow that has stopped. So may weather that has
 // come to rest.
 bool never_changes(std::span<const float> values);

@@ -255,7 +255,7 @@ void adcirc_sea(const temp_folder& folder, bnd_parent_rec& parent) {
     const adcirc_mesh mesh = lattice_mesh(20, 20, -1000, -1500, 250);
     parent.grid_file = folder.file("sea.14");
     adcirc_write_grid(parent.grid_file, "sea", mesh);
-    std::string levels = "sea\n1 2 3\n", currents = levels;
+    std::string levels = "sea\n15 " + std::to_string(mesh.x.extent()) + " 3600.0 60 1\n", currents = levels;
     char line[100];
     for (int hour = 0; hour <= parent_hours; ++hour) {
         std::snprintf(line, sizeof line, "%d %d\n", 3600 * hour, hour);
@@ -324,7 +324,7 @@ TEST(NestedBoundary, FollowsTheParentInSpaceAndTime) {
         }
         const bool known_before = write_parent != adcirc_sea;  // its text files are read as the clock goes
         for (const auto& [end, reached] : {std::pair{11.9f, true}, {12.0f, !known_before}})
-            EXPECT_EQ(fatal_message([&] { nest_check_reach(end); }).empty(), reached) << end;
+            EXPECT_EQ(fatal_message([&] { nest_check_span(end); }).empty(), reached) << end;
         timing.time_hrs = 12.5f;
         const std::string message = fatal_message(bound_eval);  // the parent ends too early
         EXPECT_EQ(message.substr(0, message.find('\n')), write_parent == adcirc_sea
@@ -661,14 +661,48 @@ TEST(ParentSolution, BuffersTheRecordsAroundTheClock) {
 }
 
 TEST(ParentSolution, OneOfAnotherGridIsRefused) {
-    const temp_folder folder;
-    bnd_parent_rec parent;
-    cartesian_sea(folder, parent);
-    write_cartesian_grid(folder.file("sea.h5"), 11, 10, sea_options);
-    make_child(folder, parent);
-    const std::string message = fatal_message(bound_eval);
-    EXPECT_TRUE(message.starts_with("The parent solution does not belong to the parent grid")) << message;
-    EXPECT_NE(message.find("Values: 120, cells or nodes: 110"), std::string::npos) << message;
+    const struct {
+        void (*write_parent)(const temp_folder&, bnd_parent_rec&);
+        std::function<void(const temp_folder&)> write_other_grid;
+        const char* sizes;
+    } cases[] = {
+        {cartesian_sea,
+         [](const temp_folder& folder) { write_cartesian_grid(folder.file("sea.h5"), 11, 10, sea_options); },
+         "Values: 120, cells or nodes: 110"},
+        {adcirc_sea,
+         [](const temp_folder& folder) {
+             adcirc_write_grid(folder.file("sea.14"), "sea", lattice_mesh(20, 19, -1000, -1500, 250));
+         },
+         "Values: 400, cells or nodes: 380"},
+    };
+    for (const auto& test : cases) {
+        const temp_folder folder;
+        bnd_parent_rec parent;
+        test.write_parent(folder, parent);
+        test.write_other_grid(folder);
+        make_child(folder, parent);
+        const std::string message = fatal_message(bound_eval);
+        EXPECT_TRUE(message.starts_with("The parent solution does not belong to the parent grid")) << message;
+        EXPECT_NE(message.find(test.sizes), std::string::npos) << message;
+    }
+}
+
+TEST(ParentSolution, OneThatBeginsAfterTheRunIsReported) {
+    for (auto* write_parent : {cartesian_sea, adcirc_sea})
+        for (const auto& [start, warnings] : {std::pair{24.0f, 0}, {30.0f, 2}}) {  // of levels and currents
+            const temp_folder folder;
+            bnd_parent_rec parent;
+            write_parent(folder, parent);
+            parent.time_offset = start;
+            make_child(folder, parent);
+            timing.time_end = 24.0f * 3600.0f;
+            testing::internal::CaptureStdout();
+            nest_check_span(24.0f);
+            const std::string console = testing::internal::GetCapturedStdout();
+            EXPECT_EQ(count_of(console, "A series begins after the end of the run:\n  " + folder.file("")),
+                      warnings);
+            EXPECT_EQ(count_of(console, "It spans 30 h and later, the run 0 to 24 h"), warnings) << console;
+        }
 }
 
 TEST(ParentSolution, RepeatedTimesCountOnce) {

@@ -195,7 +195,7 @@ std::string write_adcirc_files(const temp_folder& bay_folder, const temp_folder&
     for (int e = 1; e <= mesh.elem.extent(2); ++e) std::copy_n(elements[e - 1].begin(), 3, &mesh.elem(1, e));
     adcirc_write_grid(folder.file("bay.14"), "bay", mesh);
 
-    std::string levels = "bay\n1 1 1\n", velocities = levels;
+    std::string levels = "bay\n33 " + std::to_string(grid.ncells) + " 3600.0 60 1\n", velocities = levels;
     for (int step = 1; step <= 33; ++step) {
         const auto [hours, eta, u, v] = solution_record(bay, bay_folder, step);
         const std::string time = std::to_string(3600.0f * hours) + " " + std::to_string(step) + "\n";

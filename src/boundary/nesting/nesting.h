@@ -15,9 +15,10 @@ std::optional<double> nest_read_control(bnd_parent_rec& parent);
 void nest_read_grid(bnd_parent_rec& parent);
 void nest_read_grid_zelb(bnd_parent_rec& parent);
 
-// Stops a run whose end a parent's solution does not reach, before its first step. The text files of ADCIRC
-// would have to be read whole: there the run stops when it comes to their end.
-void nest_check_reach(float end_hours);
+// Before the first step: warns of a parent's solution that begins only after the run, and stops a run whose
+// end it does not reach. The text files of ADCIRC would have to be read whole for that: there the run stops
+// when it comes to their end.
+void nest_check_span(float end_hours);
 
 // Both records of a nested boundary in one call, for programs that do without the boundary initialisation:
 // the boundary must know where its cells lie, the parent its files. Returns the angle of nest_rotation in

@@ -13,6 +13,7 @@
 #include "io/adcirc.h"
 #include "io/datasets.h"
 #include "io/free_values.h"
+#include "io/series.h"
 #include "state/flow_state.h"
 
 namespace kor {
@@ -21,10 +22,15 @@ namespace kor {
 class snapshot_file {
   public:
     explicit snapshot_file(const std::string& name) : name_(name), file_(system_path(name)) {
-        std::string header;
-        if (!std::getline(file_, header) || !std::getline(file_, header))
+        std::string title, sizes;
+        if (!std::getline(file_, title) || !std::getline(file_, sizes))
             diag_print_error("Could not read parent solution file: ", name);
+        int nsnapshots = 0, nnodes = 0;
+        if (free_reader(sizes).read(nsnapshots, nnodes)) nnodes_ = nnodes;
     }
+
+    // As the heading tells, if it does.
+    std::optional<int> nnodes() const { return nnodes_; }
 
     // The next snapshot at the front of a stream that holds all of it: a line for its time, and at most one
     // for each of its numbers.
@@ -57,6 +63,7 @@ class snapshot_file {
   private:
     std::string name_;
     std::ifstream file_;
+    std::optional<int> nnodes_;
     long long passed_ = 2;  // lines of the file before those in the stream
     text_stream ahead_ = text_stream::from_text("");
 };
@@ -82,6 +89,15 @@ bool has_kind(const parent_series& series, std::string_view kind) {
 std::span<float> buffered(const parent_series& series, std::size_t component, int column) {
     array2<float>& values = *series.components[component];
     return {&values(1, column), std::size_t(values.extent(1))};
+}
+
+void require_parent_grid(const parent_series& series, int nvalues, int npar) {
+    if (nvalues == npar) return;
+    message_lines lines = {"The parent solution does not belong to the parent grid",
+                           "  File: " + series.file};
+    if (!series.path.empty()) lines.push_back("  Path: " + series.path);
+    lines.push_back("  Values: " + free_form(nvalues) + ", cells or nodes: " + free_form(npar));
+    diag_print_error(lines);
 }
 
 // These two read the next record into one column of the buffer and return its time in the file.
@@ -121,10 +137,7 @@ double read_dataset_step(const parent_series& series, int ncells, int column) {
     int nvalues = 0;
     if (status >= 0) zelb_get_dataset_num_values(dataset, nvalues, status);
     if (status < 0 || series.nread > nsteps) bnd_dataset_not_found(series.file, series.path, series.label);
-    if (nvalues != ncells)
-        diag_print_error("The parent solution does not belong to the parent grid", "  File: " + series.file,
-                         "  Path: " + series.path,
-                         "  Values: " + free_form(nvalues) + ", cells or nodes: " + free_form(ncells));
+    require_parent_grid(series, nvalues, ncells);
 
     const std::size_t ncomponents = series.components.size();
     std::vector<float> step(ncomponents * ncells);  // the components side by side for every cell
@@ -170,11 +183,12 @@ void read_record(const bnd_parent_rec& parent, const parent_series& series, floa
     series.times(column) = on_this_clock(parent, time);
 }
 
-void open_solution(const parent_series& series) {
-    if (has_kind(series, "h5")) return;
+std::shared_ptr<snapshot_file> open_snapshots(const bnd_parent_rec& parent, const parent_series& series) {
     if (!has_kind(series, series.snapshot_kind))
         diag_print_error("Format not understood for file: ", series.file);
-    series.snapshots = std::make_shared<snapshot_file>(series.file);
+    auto snapshots = std::make_shared<snapshot_file>(series.file);
+    require_parent_grid(series, snapshots->nnodes().value_or(parent.npar), parent.npar);
+    return snapshots;
 }
 
 // The buffered record that the clock has not reached yet. Of three or more the last one lies further ahead,
@@ -194,7 +208,7 @@ void keep_up(const bnd_parent_rec& parent, const parent_series& series, float ho
         } while (column > 1 && series.times(column) <= series.times(column - 1));
     };
     if (series.nread == 0) {
-        open_solution(series);
+        if (!has_kind(series, "h5")) series.snapshots = open_snapshots(parent, series);
         for (int column = 1; column <= last; ++column) read_later_record(column);
     }
     while (hours >= series.times(next_record(series))) {
@@ -214,11 +228,17 @@ parent_series velocities_of(bnd_parent_rec& parent) {
             parent.vel_snapshots, parent.vel_nread,    parent.vel_times,   {&parent.u_buf, &parent.v_buf}};
 }
 
-void check_reach(const bnd_parent_rec& parent, const parent_series& series, float end_hours) {
-    if (!has_kind(series, "h5")) return;
+void check_snapshots(const bnd_parent_rec& parent, const parent_series& series) {
+    float seconds = 0.0f;
+    if (read_free(open_snapshots(parent, series)->next(0, 0), seconds) == read_status::ok)
+        check_begin(on_this_clock(parent, seconds), series.file);
+}
+
+void check_dataset(const bnd_parent_rec& parent, const parent_series& series, float end_hours) {
     solution_dataset solution(series);
     const int behind_end = series.times.extent() - next_record(series) + 1;
     if (solution.status < 0 || solution.nsteps < behind_end) return;  // the first step says what is wrong
+    check_begin(on_this_clock(parent, solution.time(1)), series.file + " " + series.path);
     if (on_this_clock(parent, solution.time(solution.nsteps - behind_end + 1)) > end_hours) return;
     const float last = on_this_clock(parent, solution.time(solution.nsteps));
     diag_print_error(
@@ -227,12 +247,19 @@ void check_reach(const bnd_parent_rec& parent, const parent_series& series, floa
         "  Needed: " + free_form(behind_end) + " behind the end of the run, hour " + free_form(end_hours));
 }
 
+void check_solution(const bnd_parent_rec& parent, const parent_series& series, float end_hours) {
+    if (has_kind(series, "h5"))
+        check_dataset(parent, series, end_hours);
+    else
+        check_snapshots(parent, series);
+}
+
 }  // namespace
 
-void nest_check_reach(float end_hours) {
+void nest_check_span(float end_hours) {
     for (bnd_parent_rec& parent : bnd.parents) {
-        check_reach(parent, levels_of(parent), end_hours);
-        if (parent.need_vel) check_reach(parent, velocities_of(parent), end_hours);
+        check_solution(parent, levels_of(parent), end_hours);
+        if (parent.need_vel) check_solution(parent, velocities_of(parent), end_hours);
     }
 }
 
