@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/calendar.h"
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -18,13 +19,27 @@ namespace kor {
 
 namespace {
 
+// The last "h" in the name of a yearly file parts the station from the year, as in chlv2h2020. With more
+// behind the year, as in 44014h2020_hourly, it is the first one, and the year's own file lies beside this
+// one.
+std::string station_of(const std::string& file, const std::string& folder) {
+    const int year = daynum2cal(timing.start_daynum).year;
+    const std::string up_to_last = file.substr(0, file.rfind('h')),
+                      up_to_first = file.substr(0, file.find('h'));
+    const auto has_file = [&](const std::string& name) {
+        return file_exists(station_file(name, folder, year));
+    };
+    return !has_file(up_to_last) && has_file(up_to_first) ? up_to_first : up_to_last;
+}
+
 wind_series read_wind_curve() {
     const path_parts file = fileparts(wind.wind_file);
     if (file.name.empty()) diag_print_error("A wind curve needs a file of speeds or a station name");
     if (file.extension.empty()) return read_station_years(wind.wind_file, wind.wind_path);
-    if (file.extension == "txt")  // one of the yearly files, which begin with the station's name and an "h"
-        return read_station_years(file.name.substr(0, file.name.find('h')),
-                                  file.folder.empty() ? wind.wind_path : file.folder);
+    if (file.extension == "txt") {
+        const std::string folder = file.folder.empty() ? wind.wind_path : file.folder;
+        return read_station_years(station_of(file.name, folder), folder);
+    }
 
     wind.wind_file = input_file(wind.wind_file);
     if (file.extension == "xys") wind.wind_path = input_file(wind.wind_path);

@@ -38,9 +38,25 @@ bool met_file::next_filled_line() {
 
 std::string met_file::place() const { return name_ + ", line " + std::to_string(line_number_); }
 
+namespace {
+
+// In columns of ten a minus may touch the number before it. What reads as an exponent without its letter,
+// such as 1.5-102, has no point behind the minus.
+void part_touching_numbers(std::string& line) {
+    constexpr std::string_view digits = "0123456789";
+    for (std::size_t at = 0; (at = line.find('-', at + 1)) != line.npos;) {
+        const std::size_t end = line.find_first_not_of(digits, at + 1);
+        const bool touches = digits.find(line[at - 1]) != digits.npos;
+        if (touches && end != line.npos && line[end] == '.') line.insert(at++, 1, ' ');
+    }
+}
+
+}  // namespace
+
 read_status met_file::read(std::span<float> values) {
     for (std::size_t n = 0; n < values.size();) {
         if (!next_line()) return read_status::end_of_data;
+        if (layout == ow_layout::published) part_touching_numbers(line_);
         free_reader fields(line_);
         while (n < values.size() && read_value(fields, values[n])) ++n;
         if (n < values.size() && fields.status() != read_status::end_of_data) return read_status::bad_value;

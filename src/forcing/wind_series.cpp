@@ -1,6 +1,7 @@
 #include "forcing/wind_series.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -27,27 +28,39 @@ struct observation {
     date_time date;
     float direction = 0.0f, speed = 0.0f, pressure = 0.0f;
 
-    bool read(std::string_view line) {
-        float others[5];  // gust, wave height, two periods, wave direction
-        return free_reader(line).read(date.year, date.month, date.day, date.hour, date.minute, direction,
-                                      speed, others[0], others[1], others[2], others[3], others[4],
-                                      pressure) &&
-               is_plausible(date);
+    bool read(std::string_view line, bool has_minutes) {
+        std::array<float, 5> others;  // gust, wave height, two periods, wave direction
+        free_reader fields(line);
+        if (!fields.read(date.year, date.month, date.day, date.hour) ||
+            (has_minutes && !fields.read(date.minute)) || !fields.read(direction, speed, others, pressure))
+            return false;
+        if (date.year < 100) date.year += 1900;  // up to 1998 the archives have two digits
+        return is_plausible(date);
     }
     bool has_wind() const {
         return std::abs(direction - 999.0f) >= 1e-4f && std::abs(speed - 99.0f) >= 1e-4f;
     }
 };
 
+// In the archives, years before 2005 lack the column of minutes: the wind's direction stands in its place.
+bool names_minutes(std::string_view heading) {
+    std::array<std::string, 5> names;
+    free_reader(heading).read(names);
+    return !names.back().starts_with("WD");
+}
+
 // Adds those with a wind between two days.
 void read_year(const std::string& file, double from, double to, std::vector<observation>& found) {
-    constexpr int header_lines = 2;
     if (!file_exists(file)) diag_print_error("Could not find Met Station File: ", file);
     text_stream in(file);
-    for (std::string_view line; in.next_line(line);) {
-        if (in.line_number() <= header_lines || line.find_first_not_of(" \t") == line.npos) continue;
+    std::string_view line;
+    in.next_line(line);
+    const bool has_minutes = names_minutes(line);
+    while (in.next_line(line)) {
+        if (line.find_first_not_of(" \t") == line.npos) continue;
         observation one;
-        if (!one.read(line)) {
+        if (!one.read(line, has_minutes)) {
+            if (in.line_number() == 2) continue;  // newer headings have a line of units
             diag_print_warning("Invalid line in Met Station File: ", "  " + in.place(),
                                "  The rest of the file is ignored");
             return;
@@ -93,6 +106,10 @@ wind_series read_by_extension(const std::string& file, const std::string& path) 
 
 }  // namespace
 
+std::string station_file(const std::string& name, const std::string& path, int year) {
+    return input_file(path + name + "h" + integer(year, 4, 4) + ".txt");
+}
+
 wind_series metsta_file_read(const std::string& name, const std::string& path, double first_day,
                              double last_day, array1<float>* pressures) {
     // The wind at both ends lies between two observations, of which one is outside; some stations give four a
@@ -103,7 +120,7 @@ wind_series metsta_file_read(const std::string& name, const std::string& path, d
     std::string file;
     const input_place place([&] { return file; });
     for (int year = daynum2cal(first_day - margin).year; year <= daynum2cal(last_day + margin).year; ++year) {
-        file = input_file(path + name + "h" + integer(year, 4, 4) + ".txt");
+        file = station_file(name, path, year);
         const bool is_needed = first_year <= year && year <= last_year;
         if (is_needed || file_exists(file)) read_year(file, first_day - margin, last_day + margin, found);
     }

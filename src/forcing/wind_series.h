@@ -20,6 +20,9 @@ struct wind_series {
 // the curve of directions in `path`. All readers stop the run unless there is at least one record.
 wind_series read_wind_series(const std::string& file, const std::string& path);
 
+// The text file that holds a station's observations of a year: its name is the station's, an "h" and the
+// year.
+std::string station_file(const std::string& name, const std::string& path, int year);
 // The observations of a station from a day before the first day to a day after the last, from its yearly text
 // files; times count from the first day. The pressures, as the files give them, come on request.
 wind_series metsta_file_read(const std::string& name, const std::string& path, double first_day,

@@ -63,6 +63,18 @@ TEST_F(MetFiles, ThePublishedTitlesChooseRowsFromTheSouthAndWideCorners) {
     }
 }
 
+TEST_F(MetFiles, APublishedMinusMayTouchTheNumberBefore) {
+    const std::pair<std::string, std::vector<float>> lines[] = {
+        {"    1.5000-9999.0000    2.0000  -10.0000 -100.0000-1000.0000", {1.5f, -9999, 2, -10, -100, -1000}},
+        {"-1.2500-2.5000-3.7500-.5000 4*7-1.0", {-1.25f, -2.5f, -3.75f, -0.5f, 7, 7}},
+        {"1.0E-03 2.5d-1-1.0E-02-3.0 5.0-1 6.0", {0.001f, 0.25f, -0.01f, -3, 0.5f, 6}}};
+    for (const auto& [line, values] : lines) {
+        met_file in = ow_open(c.folder.write("met.pre", "OWI pressures\n" + ow_line + line + "\n"));
+        ASSERT_EQ(ow_pres_read(in, time, p), met_ok) << line;
+        for (int n = 0; n < 6; ++n) EXPECT_FLOAT_EQ(p(2 - n / 3, 1 + n % 3), 100.0f * values[n]) << line;
+    }
+}
+
 TEST_F(MetFiles, AnOceanweatherFileMayBeCutAnywhere) {
     const std::string record = ow_line + "-1.5E+1 2 3\n4 5 -6\n", text = record + "\n" + record;
     for (std::size_t length = record.size(); length <= text.size(); ++length) {

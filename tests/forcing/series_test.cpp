@@ -37,6 +37,8 @@ void write_every_form(const weather_case& c) {
                              observed("2020 3 10 3 0 0 20");
     c.folder.write("42h2020.txt", year);
     c.folder.write("north/shoreh2020.txt", year);
+    c.folder.write("chlv2h2020.txt", year);
+    c.folder.write("42h2020_hourly.txt", "");  // named on a card, where the file of the year is meant
 }
 
 TEST(WindSeries, EveryFormGivesTheSameWind) {
@@ -48,6 +50,8 @@ TEST(WindSeries, EveryFormGivesTheSameWind) {
         "WIND_CURVE_BEGIN\nSTATION_NAME 42\nWIND_CURVE_END\n",
         "WIND_CURVE_BEGIN\nSTATION_NAME shore\nSTATION_PATH \"FOLDER/north/\"\nWIND_CURVE_END\n",
         "WIND_CURVE_BEGIN\nWIND_FILE 42h2020.txt\nWIND_CURVE_END\n",
+        "WIND_CURVE_BEGIN\nWIND_FILE 42h2020_hourly.txt\nWIND_CURVE_END\n",
+        "WIND_CURVE_BEGIN\nWIND_FILE chlv2h2020.txt\nWIND_CURVE_END\n",
         station("WIND_CURVE wind.h5 Wind"),
         station("FILE wind.tsd"),
         station("WIND_SPEED_CURVE speed.xys\nWIND_DIRECTION_CURVE from.xys"),
@@ -107,6 +111,41 @@ TEST(WindSeries, YearlyFilesAreJoinedHoweverDense) {
     EXPECT_NEAR(series.time(146), 1.0f / 6.0f, 1e-6f);
     EXPECT_NEAR(series.time(218), 19.0f, 1e-5f);
     EXPECT_EQ(pressures(218), 1013.5f);
+}
+
+TEST(WindSeries, AYearlyFilesHeadingTellsItsColumns) {
+    const std::string measured = " 140  6.5  8.0  1.20  8.00  5.50 130 1013.2  12.1  10.4 999.0 99.0\n";
+    const struct {
+        int year;
+        std::string heading, first, second;
+    } layouts[] = {
+        {1998, "YY MM DD hh WD   WSPD GST  WVHT  DPD   APD  MWD  BAR    ATMP  WTMP  DEWP  VIS\n",
+         "98 03 10 05", "98 03 10 06"},
+        {1999, "YYYY MM DD hh WD   WSPD GST  WVHT  DPD   APD  MWD  BAR    ATMP  WTMP  DEWP  VIS\n",
+         "1999 03 10 05", "1999 03 10 06"},
+        {2004, "YYYY MM DD hh  WD  WSPD GST  WVHT  DPD   APD  MWD  BAR    ATMP  WTMP  DEWP  VIS  TIDE\n",
+         "2004 03 10 05", "2004 03 10 06"},
+        {2005, "YYYY MM DD hh mm  WD  WSPD GST  WVHT  DPD   APD  MWD  BAR    ATMP  WTMP  DEWP  VIS  TIDE\n",
+         "2005 03 10 05 00", "2005 03 10 05 30"},
+        {2020,
+         "#YY  MM DD hh mm WDIR WSPD GST  WVHT   DPD   APD MWD   PRES  ATMP  WTMP  DEWP  VIS  TIDE\n"
+         "#yr  mo dy hr mn degT m/s  m/s     m   sec   sec degT   hPa  degC  degC  degC  nmi    ft\n",
+         "2020 03 10 05 00", "2020 03 10 05 30"},
+        {2020, "Station 44014\n\n", "2020 03 10 05 00", "2020 03 10 05 30"},
+    };
+    for (const auto& [year, heading, first, second] : layouts) {
+        weather_case c;
+        c.folder.write("Ah" + std::to_string(year) + ".txt", heading + first + measured + second + measured);
+        array1<float> pressures;
+        const int day = cal2daynum(year, 3, 10);
+        const wind_series series = metsta_file_read("A", "", day, day + 1, &pressures);
+        ASSERT_EQ(series.time.extent(), 2) << heading;
+        EXPECT_FLOAT_EQ(series.time(1), 5.0f) << heading;
+        EXPECT_FLOAT_EQ(series.time(2), year < 2005 ? 6.0f : 5.5f) << heading;
+        EXPECT_EQ(std::tuple(series.direction(2), series.speed(2), pressures(2)),
+                  std::tuple(140.0f, 6.5f, 1013.2f))
+            << heading;
+    }
 }
 
 TEST(WindSeries, OfRecordsAtTheSameTimeTheLastHolds) {
