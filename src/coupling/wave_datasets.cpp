@@ -1,5 +1,6 @@
 // Waves that were computed beforehand: five datasets in the flow grid's data file, with a value for each of
 // its cells, read record by record as the clock reaches them and prepared as a wave run's results are.
+#include <algorithm>
 #include <cmath>
 
 #include "base/angles.h"
@@ -56,6 +57,20 @@ void warn_of_unknown_time_unit(const std::string& path) {
                        "  Path: " + path, "  TimeUnits: " + unit.word);
 }
 
+// All datasets have the same records, so the longest one tells how many there must be.
+int count_records() {
+    int most = 0;
+    for (const std::string* path :
+         {&steer.wave_height_path, &steer.wave_period_path, &steer.wave_direction_path, &steer.wave_diss_path,
+          &steer.wave_rstress_path}) {
+        wave_dataset dataset(*path);
+        int count = 0;
+        zelb_get_dataset_num_times(dataset.group, count, dataset.status);
+        most = std::max(most, count);
+    }
+    return most;
+}
+
 // Hours that are taken for seconds leave the last record in force from the first step on.
 void warn_of_early_end() {
     wave_dataset heights(steer.wave_height_path);
@@ -82,7 +97,8 @@ void clear_missing(const std::string& path, cell_array<float>& values) {
 template <class... Components>
 double accept(const std::string& path, dset_status status, float time, Components&... components) {
     if (status != dset_ok)
-        stop_reading(path, "The step is missing, or has fewer values than the grid has cells");
+        stop_reading(path, "The step is missing or damaged, or has fewer values than the grid has cells");
+    if (time == no_value || !std::isfinite(time)) stop_reading(path, "The step has no time");
     wave_dataset dataset(path);
     check_length(path, dataset);
     (clear_missing(path, components), ...);
@@ -142,12 +158,9 @@ double read_rest_of_record(interpolated_waves& waves) {
 
 // The heights of the next record into exchange.flow_work1; false when the records have ended.
 bool read_next_heights() {
-    float time = no_value;
-    cell_array<float>& heights = exchange.flow_work1;
-    const dset_status status =
-        dset_read_scalar_at(grid.grid_file, steer.wave_height_path, ++steer.wave_run_count, time, heights);
-    if (status != dset_ok || time == no_value) return false;
-    clear_missing(steer.wave_height_path, heights);
+    if (steer.wave_run_count >= steer.wave_records) return false;
+    ++steer.wave_run_count;
+    read_scalar(steer.wave_height_path, exchange.flow_work1);
     return true;
 }
 
@@ -172,6 +185,7 @@ void read_first_wave_records() {
     warn_of_turned_grid();
     exchange.flow_work1.alloc(grid.ncells_total);
 
+    steer.wave_records = count_records();
     ++steer.wave_run_count;
     read_scalar(steer.wave_height_path, w.prev.Whgt);
     warn_of_unknown_time_unit(steer.wave_rstress_path);

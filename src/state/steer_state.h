@@ -33,7 +33,8 @@ struct steer_state {
     bool have_flow_cards = false;
     bool have_wave_sim = false;       // a wave simulation or wave datasets take part
     float steering_interval = -1.0f;  // s; -1: not given
-    int wave_run_count = 0;           // wave runs begun, or records of the wave datasets tried
+    int wave_run_count = 0;           // wave runs begun, or records of the wave datasets read
+    int wave_records = 0;             // how many the wave datasets have
     int flow_to_wave_wse = level_of_flow_and_tide;
     int flow_to_wave_vel = current_of_flow;
     int flow_to_wave_depth = bed_of_flow;

@@ -25,9 +25,10 @@ struct WavesInForce : testing::Test, two_grids {
 
     // Records 0, 1, .. at these times, whose height, period and forcing grow with their number and whose
     // direction turns by 40 degrees from one to the next. Waves break in every cell but the first, and the
-    // last has no data.
+    // last has no data. One dataset may lack the last record.
     void write_records(const std::vector<double>& times, const std::string& unit, int cells = 12,
-                       float dissipation = -0.001f, float no_data = -999.0f) const {
+                       float dissipation = -0.001f, float no_data = -999.0f,
+                       const std::string& cut = "") const {
         std::filesystem::remove(grid.grid_file);
         zl_file file;
         ASSERT_GE(zlCreateFile(grid.grid_file, file.out(), true), 0);
@@ -35,7 +36,7 @@ struct WavesInForce : testing::Test, two_grids {
             zl_group dataset;
             (components == 1 ? zlCreateScalarDataset : zlCreateVectorDataset)(file, name, "none", unit, -1,
                                                                               dataset.out());
-            for (std::size_t n = 0; n < times.size(); ++n) {
+            for (std::size_t n = 0; n < times.size() - (name == cut); ++n) {
                 std::vector<float> values(std::size_t(components * cells), first + growth * float(n));
                 if (name == "Dissipation") values[0] = 0.0f;
                 std::fill(values.end() - components, values.end(), no_data);
@@ -187,6 +188,15 @@ TEST_F(WavesInForce, TheRampScalesEnergyAndForcing) {
         EXPECT_FLOAT_EQ(w.wavestrx(2), 0.0064f);
         EXPECT_FLOAT_EQ(w.wavestry(2), 0.0064f);
         EXPECT_EQ(w.rol_energy(2), 0.0f);
+    }
+}
+
+TEST_F(WavesInForce, AMissingRecordStopsTheRun) {
+    for (const std::string dataset : {"Height", "Period", "Forcing"}) {
+        write_records({0.0, 1.0, 2.0}, "Hours", 12, -0.001f, -999.0f, dataset);
+        start_at(0.0);
+        const std::string message = fatal_message([] { height_at(1.5); });
+        EXPECT_NE(message.find("Path: " + dataset + "\n  Time step: 3"), std::string::npos) << message;
     }
 }
 
