@@ -77,9 +77,10 @@ void check_active_cells() {
         if (!std::isfinite(grid.zb(a))) diag_print_error("The depth is no number at:", position(a));
 }
 
-// The group part of a path: up to and including its last "/", or its first.
+// The group part of a path: up to and including its last "/", or its first. One at the path's beginning,
+// where it only stands for the root, does not count.
 std::string group_to_last(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
-std::string group_to_first(const std::string& path) { return path.substr(0, path.find('/') + 1); }
+std::string group_to_first(const std::string& path) { return path.substr(0, path.find('/', 1) + 1); }
 
 // Reads the grid file; whatever is missing in it stops the run.
 class grid_file_reader {

@@ -59,6 +59,13 @@ TEST_F(CartesianGrid, NumbersAndConnectsActiveCells) {
         EXPECT_EQ(faces(grid.cell_from_cell, i), (std::vector<int>{3, 4, 1, 2}));
 }
 
+TEST_F(CartesianGrid, IsFoundUnderPathsFromTheRoot) {
+    grid.grid_depth_path = std::string("/") + test_depth_path;
+    grid.grid_celltype_path = std::string("/") + test_celltype_path;
+    EXPECT_EQ(fatal_message(read_grid_cart), "");
+    EXPECT_FLOAT_EQ(grid.x(5), 45.0f);
+}
+
 TEST_F(CartesianGrid, MovesValuesBetweenTheTwoOrders) {
     cell_array<float> active(grid.ncells_total, -1.0f), second(grid.ncells_total);
     const std::vector<float> full = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
