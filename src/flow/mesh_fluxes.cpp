@@ -42,17 +42,22 @@ float response(const flow_face& f) {
 }
 
 // The correction of the levels acts across single faces, while the fluxes between cells answer to the levels
-// all around: at skewed faces more than three times as much. A coefficient for the worst of them would be
-// slow everywhere else. The two factors that take turns reduce weak and strong answers alike, as in
-// Chebyshev's iteration. The larger one has the last turn, as a step is judged by the residual there, which
-// the other raises six times. Where a plane leans on few cells, as in a gap one triangle wide, the answer is
-// up to four times that of regular triangles, and the corrections would grow; the coefficient then grows with
-// it.
-float correction_factor(const flow_face& f) {
-    constexpr float of_regular_triangles = 2.0f / 3.0f;
-    const float strength = std::max(1.0f, mesh_face_response(f.k, f.i) / of_regular_triangles);
+// all around. Where they answer more strongly than in ordinary triangles, the corrections would grow, unless
+// their coefficient does: where a plane leans on few cells, as in a gap one triangle wide, and across the
+// short sides of long thin triangles, where a rise parts the planes along the long ones.
+float strength_of_answer(const flow_face& f) {
+    constexpr float of_regular_triangles = 2.0f / 3.0f, of_ordinary_planes = 0.35f;
+    return std::max(1.0f, mesh_face_response(f.k, f.i) / of_regular_triangles) +
+           4.0f * std::max(0.0f, mesh_planes_parting(f.k, f.i) - of_ordinary_planes);
+}
+
+// At skewed faces between cells the answer is up to three times as strong again. A coefficient for the worst
+// of them would be slow everywhere else. Two factors that take turns reduce weak and strong answers alike, as
+// in Chebyshev's iteration. The larger one has the last turn, as a step is judged by the residual there,
+// which the other raises six times.
+float factor_of_this_turn() {
     const int iterations_left = solver.outer_maxit - timing.flow_iter;
-    return strength * (iterations_left % 2 == 0 ? 3.0f : 1.2f);
+    return iterations_left % 2 == 0 ? 3.0f : 1.2f;
 }
 
 // The correction's coefficient, and the flux that the difference of p alone makes: between cells that of
@@ -67,8 +72,8 @@ void set_response(const flow_face& f) {
     const float flux_per_difference = response(f);
     float difference = flow.p(f.n) - flow.p(f.i);
     if (inner) difference += slopes.to_middle(f.b, f.n) - slopes.to_middle(f.k, f.i);
-    f.set(flow.acoef,
-          (inner ? correction_factor(f) : 1.0f) * flux_per_difference / own_share(f.mean(flow.anbsum)));
+    const float factor = strength_of_answer(f) * (inner ? factor_of_this_turn() : 1.0f);
+    f.set(flow.acoef, factor * flux_per_difference / own_share(f.mean(flow.anbsum)));
     f.set_flux(-flux_per_difference * difference);
 }
 

@@ -253,6 +253,27 @@ TEST(IrregularMesh, AGapOneTriangleWideNeedsNoShorterSteps) {
     }
 }
 
+// A rise of the level across the short side of such a triangle tilts its plane, which then parts from those
+// beyond its long sides: much water passes there.
+TEST(IrregularMesh, ARiverOfLongThinTrianglesNeedsNoShorterSteps) {
+    for (const double ratio : {10.0, 50.0}) {
+        constexpr double width = 5.0, length = 4000.0;
+        make_mesh_grid(10, int(length / width / ratio),
+                       {.depth = [](double, double) { return 3.0; },
+                        .cell_size = width,
+                        .uniform = true,
+                        .stretch = ratio});
+        flow_run run(60.0f);
+        timing.duration_ramp = 0.5f;
+        run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 100 \"m^3/s\"\nFLUX_END");
+        run.add_boundary(edge::north, "WSE_BEGIN\nWSE_CONSTANT 0\nWSE_END");
+        run.start([](double, double) { return 0.0; });
+        int steps = 0;
+        for (; timing.time_hrs < 1.0f; ++steps) run.step();
+        EXPECT_EQ(steps, 60) << ratio;
+    }
+}
+
 // At a Froude number of 1.2. A face that draws more water stands higher, and must not draw more for that.
 TEST(IrregularMesh, AFastRiverComesInAllAlongItsBoundary) {
     constexpr double depth = 0.5, speed = 2.7, manning = 0.025;

@@ -198,7 +198,7 @@ class lattice_mesh {
 
     int add_node(double column, double row) {
         const double angle = options_.angle * std::numbers::pi / 180.0;
-        const double x = options_.cell_size * column, y = options_.cell_size * row;
+        const double x = options_.cell_size * column, y = options_.cell_size * options_.stretch * row;
         print(node_lines_, "ND %d %.8f %.8f %.8f\n", ++nodes_,
               options_.x0 + x * std::cos(angle) - y * std::sin(angle),
               options_.y0 + x * std::sin(angle) + y * std::cos(angle), options_.depth(x, y));

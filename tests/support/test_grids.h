@@ -14,6 +14,7 @@ struct test_grid_options {
     std::function<double(double x, double y)> depth = [](double, double) { return 5.0; };
     double cell_size = 10.0;  // m
     bool uniform = false;     // equal widths and no land; a mesh of rectangles and halves of them
+    double stretch = 1.0;     // of a mesh along y
     bool scattered = false;   // a telescoping grid or a mesh with its cells in random order
     // Where the grid lies on the map: turned counter-clockwise by an angle in degrees, then shifted.
     double angle = 0.0, x0 = 0.0, y0 = 0.0;

@@ -29,6 +29,7 @@ array2<plane_weight> across;
 array3<plane_weight> beyond;       // 0 for cell i itself
 array2<int> crosses;               // (k, i), 0 or 1
 array2<float> responses;           // (k, i), of the gradient of cell i to a rise across its face k
+array2<float> partings;            // (k, i), of the plane of cell i from its neighbours' by such a rise
 cell_array<bool> structure_cells;  // empty without any
 bool is_structure(int i) { return i <= structure_cells.extent() && structure_cells(i); }
 
@@ -39,6 +40,7 @@ void fit_arrays_to_grid() {
     across.alloc(faces, cells);
     beyond.alloc(faces, faces, cells);
     responses.alloc(faces, cells);
+    partings.alloc(faces, cells);
 }
 
 void find_crossed_faces() {
@@ -114,6 +116,24 @@ float find_response(int k, int i) {
     return (x * x + y * y) / grid.areap(i);
 }
 
+// The same rise tilts the cell's plane, which then parts from those of its neighbours in the middles of their
+// faces. The two cells at face k share the rise itself.
+float find_parting(int k, int i) {
+    const plane_weight& slope = across(k, i);
+    float sum = 0.0f;
+    for (int l = 1, faces = grid.ncface(i); l <= faces; ++l) {
+        if (crosses(l, i) == 0 || grid.cell2cell(l, i) > grid.ncells) continue;
+        const float parted = slope.x * grid.rx(l, i) + slope.y * grid.ry(l, i) - (l == k ? 0.5f : 0.0f);
+        sum += parted * parted * grid.dsxy(l, i);
+    }
+    return sum;
+}
+
+// Of the two cells at face k, in proportion to the plain difference of their levels
+float of_both_cells(const array2<float>& values, int k, int i) {
+    return (values(k, i) + values(grid.cell_from_cell(k, i), grid.cell2cell(k, i))) / grid.dsxy(k, i);
+}
+
 }  // namespace
 
 void mesh_planes_end_at(const cell_array<bool>& is_structure) { structure_cells = is_structure; }
@@ -124,15 +144,18 @@ void mesh_planes_update() {
 #pragma omp parallel for schedule(static)
     for (int i = 1; i <= grid.ncells; ++i) {
         fit_plane(i);
-        for (int k = 1; k <= grid.ncface(i); ++k) responses(k, i) = find_response(k, i);
+        for (int k = 1; k <= grid.ncface(i); ++k) {
+            responses(k, i) = find_response(k, i);
+            partings(k, i) = find_parting(k, i);
+        }
     }
 }
 
 bool mesh_plane_crosses(int k, int i) { return crosses(k, i) != 0; }
 
-float mesh_face_response(int k, int i) {
-    return (responses(k, i) + responses(grid.cell_from_cell(k, i), grid.cell2cell(k, i))) / grid.dsxy(k, i);
-}
+float mesh_face_response(int k, int i) { return of_both_cells(responses, k, i); }
+
+float mesh_planes_parting(int k, int i) { return of_both_cells(partings, k, i); }
 
 void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes) {
     slopes.fit_to_grid();

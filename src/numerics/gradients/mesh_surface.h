@@ -38,6 +38,10 @@ bool mesh_plane_crosses(int k, int i);
 // of both cells' gradients; 1 for the plain difference of the two levels, 2/3 between regular triangles.
 float mesh_face_response(int k, int i);
 
+// How far such a rise parts the planes of the cells around in the middles of their faces, as a flux in the
+// same measure; 0.2 between regular triangles, up to a hundred between long thin ones.
+float mesh_planes_parting(int k, int i);
+
 // The slopes of the cells' planes.
 void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes);
 
