@@ -253,24 +253,37 @@ TEST(IrregularMesh, AGapOneTriangleWideNeedsNoShorterSteps) {
     }
 }
 
-// A rise of the level across the short side of such a triangle tilts its plane, which then parts from those
-// beyond its long sides: much water passes there.
-TEST(IrregularMesh, ARiverOfLongThinTrianglesNeedsNoShorterSteps) {
-    for (const double ratio : {10.0, 50.0}) {
-        constexpr double width = 5.0, length = 4000.0;
-        make_mesh_grid(10, int(length / width / ratio),
-                       {.depth = [](double, double) { return 3.0; },
-                        .cell_size = width,
-                        .uniform = true,
-                        .stretch = ratio});
+// Rivers are often meshed so. A rise of the level across the short side of such a triangle tilts its plane,
+// which then parts from those beyond its long sides, where much water passes. And what the gradients of the
+// velocities add along these sides must not grow.
+TEST(LongThinTriangles, NeedNoShorterStepsInARiver) {
+    const struct {
+        double ratio;
+        bool uneven;
+    } meshes[] = {{10.0, false}, {50.0, false}, {20.0, true}};
+    for (const auto& [ratio, uneven] : meshes) {
+        SCOPED_TRACE(ratio);
+        constexpr double width = 5.0, length = 4000.0, depth = 3.0, discharge = 100.0;  // m, m3/s
+        const int rows = int(length / width / ratio);
+        const test_grid_options options = {.depth = [](double, double) { return depth; },
+                                           .cell_size = width,
+                                           .uniform = true,
+                                           .stretch = ratio};
+        if (uneven)
+            make_irregular_mesh(10, rows, 1, options);
+        else
+            make_mesh_grid(10, rows, options);
         flow_run run(60.0f);
         timing.duration_ramp = 0.5f;
-        run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 100 \"m^3/s\"\nFLUX_END");
+        run.add_boundary(edge::south,
+                         "FLUX_BEGIN\nFLUX_VALUE " + std::to_string(discharge) + " \"m^3/s\"\nFLUX_END");
         run.add_boundary(edge::north, "WSE_BEGIN\nWSE_CONSTANT 0\nWSE_END");
         run.start([](double, double) { return 0.0; });
         int steps = 0;
         for (; timing.time_hrs < 1.0f; ++steps) run.step();
-        EXPECT_EQ(steps, 60) << ratio;
+        EXPECT_EQ(steps, 60);
+        const double speed = discharge / (10.0 * width * depth);
+        for (int i = 1; i <= grid.ncells; ++i) ASSERT_NEAR(flow.v(i), speed, 0.2 * speed) << i;
     }
 }
 

@@ -149,7 +149,9 @@ constexpr bool is_x(face_kind kind) { return kind == face_kind::x || kind == fac
 constexpr bool is_level(face_kind kind) { return kind == face_kind::x_level || kind == face_kind::y_level; }
 
 // What the gradient (dx, dy) adds from the centre of cell i along its face k to the level of the face's
-// middle
+// middle. On a mesh it goes no farther than the two centres lie apart across the face: along the sides of
+// uneven thin triangles the errors of the gradients would otherwise outgrow what they correct, and the
+// velocities with them.
 template <face_kind Kind>
 float step_along_face(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
     if constexpr (is_level(Kind))
@@ -158,8 +160,11 @@ float step_along_face(int k, int i, const cell_array<float>& dx, const cell_arra
         return is_off_middle(grid.cell_dy, k, i) ? dy(i) * grid.rpy(k, i) : 0.0f;
     else if constexpr (Kind == face_kind::y)
         return is_off_middle(grid.cell_dx, k, i) ? dx(i) * grid.rpx(k, i) : 0.0f;
-    else
-        return dx(i) * grid.rpx(k, i) + dy(i) * grid.rpy(k, i);
+    else {
+        const float x = grid.rpx(k, i), y = grid.rpy(k, i), way = x * x + y * y, apart = grid.dn(k, i);
+        const float step = dx(i) * x + dy(i) * y;
+        return way <= apart * apart ? step : step * apart / std::sqrt(way);
+    }
 }
 
 // ... and along the normal, over the distance of the two centres
