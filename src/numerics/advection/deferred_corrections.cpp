@@ -149,9 +149,7 @@ constexpr bool is_x(face_kind kind) { return kind == face_kind::x || kind == fac
 constexpr bool is_level(face_kind kind) { return kind == face_kind::x_level || kind == face_kind::y_level; }
 
 // What the gradient (dx, dy) adds from the centre of cell i along its face k to the level of the face's
-// middle. On a mesh it goes no farther than the two centres lie apart across the face: along the sides of
-// uneven thin triangles the errors of the gradients would otherwise outgrow what they correct, and the
-// velocities with them.
+// middle
 template <face_kind Kind>
 float step_along_face(int k, int i, const cell_array<float>& dx, const cell_array<float>& dy) {
     if constexpr (is_level(Kind))
@@ -160,11 +158,8 @@ float step_along_face(int k, int i, const cell_array<float>& dx, const cell_arra
         return is_off_middle(grid.cell_dy, k, i) ? dy(i) * grid.rpy(k, i) : 0.0f;
     else if constexpr (Kind == face_kind::y)
         return is_off_middle(grid.cell_dx, k, i) ? dx(i) * grid.rpx(k, i) : 0.0f;
-    else {
-        const float x = grid.rpx(k, i), y = grid.rpy(k, i), way = x * x + y * y, apart = grid.dn(k, i);
-        const float step = dx(i) * x + dy(i) * y;
-        return way <= apart * apart ? step : step * apart / std::sqrt(way);
-    }
+    else
+        return dx(i) * grid.rpx(k, i) + dy(i) * grid.rpy(k, i);
 }
 
 // ... and along the normal, over the distance of the two centres
@@ -176,13 +171,25 @@ float step_across_face(int k, int i, const cell_array<float>& dx, const cell_arr
         return is_x(Kind) ? dx(i) * grid.dnx(k, i) : dy(i) * grid.dny(k, i);
 }
 
+// The share of the step along the face that is taken. On a mesh a velocity goes no farther than the two
+// centres lie apart across the face: along the sides of uneven thin triangles the errors of its gradient
+// would outgrow what they correct, as the flow that it drives carries it in turn. A scalar drives nothing.
+template <face_kind Kind, int N>
+float share_of_step(int k, int i) {
+    constexpr bool is_velocity = N == 2;  // its two components
+    if constexpr (Kind != face_kind::mesh || !is_velocity) return 1.0f;
+    const float x = grid.rpx(k, i), y = grid.rpy(k, i), way = x * x + y * y, apart = grid.dn(k, i);
+    return way <= apart * apart ? 1.0f : apart / std::sqrt(way);
+}
+
 template <face_kind Kind, int N, class Scheme>
 components<N> face_correction(Scheme scheme, const owned_face& f, const transported<N>& q) {
     components<N> c = {};
+    const float share_i = share_of_step<Kind, N>(f.k, f.i), share_L = share_of_step<Kind, N>(f.kb, f.L);
     for (int n = 0; n < N; ++n) {
         const auto &dx = *q.dx[n], &dy = *q.dy[n];
-        const float step_i = step_along_face<Kind>(f.k, f.i, dx, dy);
-        const float step_L = step_along_face<Kind>(f.kb, f.L, dx, dy);
+        const float step_i = share_i * step_along_face<Kind>(f.k, f.i, dx, dy);
+        const float step_L = share_L * step_along_face<Kind>(f.kb, f.L, dx, dy);
         // What the implicit coefficients make of the two steps
         if constexpr (!is_level(Kind)) {
             const float a = flow.acoef(f.k, f.i);
