@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
@@ -11,7 +12,8 @@
 #include "datafile/zelb.h"
 #include "support/temp_folder.h"
 
-// Stands in for the system's call, so that a test can have a quota, which no other call tells of.
+// Stands in for the system's call, so that a test can have a quota, which no other call tells of. The
+// flags that come with HDF5 can rename the call; through fcntl.h they rename this as well.
 static bool quota_is_used_up = false;
 extern "C" int fallocate(int descriptor, int mode, off_t start, off_t length) {
     if (!quota_is_used_up) return static_cast<int>(::syscall(SYS_fallocate, descriptor, mode, start, length));

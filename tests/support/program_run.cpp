@@ -10,10 +10,12 @@ namespace kor {
 program_run run_kor(const temp_folder& folder, const std::string& arguments, const std::string& replies,
                     const std::string& before) {
     const std::string input = replies.empty() ? "<&-" : "<'" + folder.write("replies.txt", replies) + "'";
+    // In full: the commands before the program may lead to another folder.
+    const std::string console = folder.file("console.txt");
     const std::string command = "cd '" + folder.path().string() + "' && " + before + "'" KOR_PROGRAM "' " +
-                                arguments + " " + input + " >console.txt 2>&1";
+                                arguments + " " + input + " >'" + console + "' 2>&1";
     const int status = std::system(command.c_str());
-    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, read_text_file(folder.file("console.txt"))};
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, read_text_file(console)};
 }
 
 std::filesystem::path source_folder() { return KOR_SOURCE_DIR; }

@@ -69,13 +69,13 @@ class sorting_block {
     void mix_thick_deposits() {
         block_values least = {};
         for (int k = 1; k <= sed.nsed; ++k)
-            cells_.each([=, this, &least](int i, int j) {
+            cells_.each([=, &least](int i, int j) {
                 const float buried = sed.dzb(i) - sed.db(i, 1);  // of the old layer's composition, on balance
                 const float left = sed.dzbk(i, k) - sed.pbk1(i, k) * buried;
                 least[j] = buried > 0.0f && left < least[j] ? left : least[j];
             });
         for (int k = 1; k <= sed.nsed; ++k)
-            cells_.each([=, this, &least](int i, int j) {
+            cells_.each([=, &least](int i, int j) {
                 const float px = sed.pbkx(i, k), db1 = sed.db1(i, 1);
                 const float mixed = (db1 * sed.pbk1(i, k) + sed.dzbk(i, k)) / (db1 + sed.dzb(i));
                 sed.pbkx(i, k) = least[j] < 0.0f ? mixed : px;
@@ -109,7 +109,7 @@ class sorting_block {
 
     void add_coupling(int k) {
         const block_values& coupling = work_[k - 1];
-        cells_.each([=, this, &coupling](int i, int j) {
+        cells_.each([=, &coupling](int i, int j) {
             const float dzbk = sed.dzbk(i, k) + coupling[j] * sed.dzb(i);
             sed.dzbk(i, k) = flow.iwet(i) != 0 ? dzbk : 0.0f;
         });
