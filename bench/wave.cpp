@@ -1,6 +1,7 @@
 // The wave march over a coast of 62,500 to 1,000,000 cells with 35 directions and 10 frequencies: without and
 // with a current, with one and eight threads, and the other solver and sources on the smallest grid.
 #include <benchmark/benchmark.h>
+#include <omp.h>
 #include <sys/resource.h>
 
 #include <cmath>
@@ -48,7 +49,7 @@ void time_march(benchmark::State& state) {
 
 void coast(benchmark::State& state) {
     lay_coast(int(state.range(0)), int(state.range(1)), state.range(2) == 1);
-    wave.iproc = int(state.range(3));
+    omp_set_num_threads(int(state.range(3)));
     time_march(state);
 }
 
@@ -57,7 +58,7 @@ void variants(benchmark::State& state) {
     wave.isolv = int(state.range(0));
     if (state.range(1) > 0) set_basin_wind(float(state.range(1)), 20);
     wave.nonln = int(state.range(2));
-    wave.iproc = int(state.range(3));
+    omp_set_num_threads(int(state.range(3)));
     time_march(state);
 }
 

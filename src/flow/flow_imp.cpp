@@ -6,6 +6,7 @@
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/run_state.h"
+#include "base/thread_count.h"
 #include "boundary/boundary.h"
 #include "coupling/steering.h"
 #include "flow/flow.h"
@@ -107,6 +108,7 @@ bool try_step() {
     int& iteration = timing.flow_iter;
     const int last = solver.outer_maxit;
     for (iteration = 1; iteration <= last; ++iteration) {
+        leave_busy_processors();
         if (!iterate()) return false;
         print_residuals();
         flow_conv_check();

@@ -1,8 +1,7 @@
 // Turns the settings of the flow model into its working state once the grid is known.
-#include <omp.h>
-
 #include <algorithm>
 
+#include "base/thread_count.h"
 #include "base/water.h"
 #include "flow/flow.h"
 #include "grid/grid.h"
@@ -95,7 +94,7 @@ void flow_init() {
     find_coriolis_parameters();
     settle_mixing_and_advection();
     solver_init();
-    omp_set_num_threads(timing.omp_threads);
+    take_threads(timing.omp_threads, !solver_depends_on_threads());
     if (grid.njoint_cells == 0 && grid.ncells_mesh == 0) timing.skewness_correction = false;
 }
 

@@ -96,6 +96,11 @@ bool has_five_point_order() {
 
 bool solver_cards(text_stream& cards, const std::string& card) { return solver_card_table.read(cards, card); }
 
+bool solver_depends_on_threads() {
+    const int index = solver.solver_index;
+    return index == solver_gauss_seidel || index == solver_sor || index == solver_hybrid;
+}
+
 bool solver_needs_rows() { return solver.solver_index == solver_sip || solver.solver_index == solver_iccg; }
 
 void solver_init() {

@@ -59,6 +59,8 @@ void solver_names();  // defaults, after those of the flow model
 bool solver_cards(text_stream& cards, const std::string& card);
 // Whether the chosen solver takes the cells in rows and columns, as a Cartesian grid has them.
 bool solver_needs_rows();
+// Whether its results differ a little with the number of threads.
+bool solver_depends_on_threads();
 // Settles the solver and its iteration limits for the grid; part of the flow model's initialisation.
 void solver_init();
 void solver_alloc();  // right after the flow model's initialisation

@@ -1,5 +1,6 @@
 // Whole marches against linear wave theory: flat beds, slopes, currents, a beach, walls, deep water.
 #include <gtest/gtest.h>
+#include <omp.h>
 
 #include <cmath>
 
@@ -680,7 +681,7 @@ TEST(march, results_are_the_same_with_any_number_of_threads) {
                         .peak = 2});
         set_basin_wind(15, 20);
         wave.nonln = nonln;
-        wave.iproc = threads;
+        omp_set_num_threads(threads);
         wave.akap = 2;
         wave.irs = 2;
         wave.bwd_refl_on = wave.fwd_refl_on = true;
@@ -691,10 +692,12 @@ TEST(march, results_are_the_same_with_any_number_of_threads) {
             all.insert(all.end(), field->begin(), field->end());
         return all;
     };
+    const int threads_before = omp_get_max_threads();
     for (int nonln : {0, 1}) {
         const std::vector<float> alone = results(nonln, 1);
         for (int threads : {2, 3}) EXPECT_TRUE(results(nonln, threads) == alone) << nonln << " " << threads;
     }
+    omp_set_num_threads(threads_before);
 }
 
 }  // namespace

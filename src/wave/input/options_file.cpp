@@ -7,6 +7,7 @@
 #include "base/card_values.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "base/thread_count.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
 #include "wave/input/wave_input.h"
@@ -162,7 +163,7 @@ void set_threads() {
     if (wave.iproc == 0 || wave.isolv != solver_gsr) wave.iproc = 1;
     if (const int processors = omp_get_num_procs(); processors > 1)
         wave.iproc = std::min(wave.iproc, processors);
-    if (!wave_is_steered()) omp_set_num_threads(std::clamp(wave.iproc, 1, omp_get_num_procs()));
+    if (!wave_is_steered()) take_threads(std::clamp(wave.iproc, 1, omp_get_num_procs()), true);
 }
 
 void limit(float& value, float largest, const char* message) {

@@ -5,6 +5,7 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/thread_count.h"
 #include "wave/transform/assembly.h"
 #include "wave/transform/breaking.h"
 #include "wave/transform/march_state.h"
@@ -192,12 +193,23 @@ void advance_frequencies(int i, int march_start) {
     const auto advance = [&](int k, frequency_solver& solver, int row_threads) {
         solver.advance(work.column, frequency_terms(i, k, march_start), row_threads, work.failures(k));
     };
-    if (work.solvers.size() == 1) {
+    if (wave.nonln == nonlinear_transfer || march.threads == 1) {
         for (int k = 1; k <= wave.nf_calc; ++k) advance(k, work.solvers[0], march.threads);
         return;
     }
 #pragma omp parallel for schedule(dynamic) num_threads(march.threads)
     for (int k = 1; k <= wave.nf_calc; ++k) advance(k, work.solvers[omp_get_thread_num()], 1);
+}
+
+// Their number may change from column to column.
+void ready_threads() {
+    leave_busy_processors();
+    const bool share_rows = wave.nonln == nonlinear_transfer;
+    march.threads = share_rows ? omp_get_max_threads() : std::min(omp_get_max_threads(), wave.nf_calc);
+    const std::size_t ready = work.solvers.size(), needed = share_rows ? 1 : march.threads;
+    if (ready >= needed) return;
+    work.solvers.resize(needed);
+    for (std::size_t n = ready; n < needed; ++n) work.solvers[n].alloc(wave.nj_c);
 }
 
 float row_energy(int j) {
@@ -249,12 +261,11 @@ void advance_column(column_geometry& column, int march_start) {
 void wave_column_alloc() {
     work = {};
     work.column.alloc(wave.nj_c);
-    work.solvers.resize(wave.nonln == nonlinear_transfer ? 1 : march.threads);
-    for (frequency_solver& solver : work.solvers) solver.alloc(wave.nj_c);
     work.failures.alloc(wave.nf_calc);
 }
 
 void wave_column(int i, int march_start) {
+    ready_threads();
     column_geometry& column = work.column;
     column.gather(i);
     if (i > 1) find_breaking(column);

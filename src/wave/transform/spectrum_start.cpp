@@ -1,7 +1,4 @@
 // The start of a march: its storage for the pass, and the input spectrum in every row of the offshore column.
-#include <omp.h>
-
-#include "state/steer_state.h"
 #include "wave/transform/march_state.h"
 #include "wave/transform/stages.h"
 #include "wave/transform/transform.h"
@@ -9,12 +6,6 @@
 
 namespace kor {
 namespace {
-
-int march_threads() {
-    const int offered = steer.steer_run_mode == run_steered ? omp_get_max_threads() : std::max(wave.iproc, 1);
-    // They share rows, or frequencies.
-    return wave.nonln == nonlinear_transfer ? offered : std::min(offered, wave.nf_calc);
-}
 
 void set_direction_bins() {
     march.bins = wave.nd_calc - wave.dir_first + 1;
@@ -48,7 +39,6 @@ bool reaches_anywhere(const array2<float>& u, const array2<float>& v, float spee
 
 void wave_spec_init() {
     const int rows = wave.nj_c;
-    march.threads = march_threads();
     set_direction_bins();
     march.spec.alloc(march.bins, rows, wave.nf_calc);
     march.kwave.alloc(march.bins, rows, wave.nf_calc);

@@ -8,7 +8,7 @@ namespace kor {
 
 // Advances march.spec from the upstream column to column i and sums it into march.e_col (column.cpp).
 void wave_column(int i, int march_start);
-void wave_column_alloc();  // its storage for the grid, bins and threads of the pass
+void wave_column_alloc();  // its storage for the grid and bins of the pass
 
 // Empirical limits on a solved column that the march has reached in a step of so many columns, and the
 // energy that breakwaters take (corrections.cpp).

@@ -1,0 +1,83 @@
+#include "base/thread_count.h"
+
+#include <fcntl.h>
+#include <omp.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <utility>
+
+namespace kor {
+
+int thread_choice::next(double seconds, double lost) {
+    constexpr double harmful = 0.15;         // from here on, seven of eight threads are faster than eight
+    constexpr double share_of_tries = 0.02;  // the time that may go into tries that fail
+    since_change_ += seconds;
+    const bool crowded = lost > harmful, lasts = crowded == std::exchange(was_crowded_, crowded);
+    // It may have been a short program, or threads that the system had woken on one processor.
+    if (crowded && !lasts) return threads_;
+
+    const int before = threads_;
+    if (crowded) {
+        threads_ = std::max(threads_ - std::max(int(std::lround(lost)), 1), 1);
+        until_next_try_ = tries_more_ ? since_change_ / share_of_tries : 0;
+    } else if (since_change_ >= until_next_try_) {
+        threads_ = std::min(threads_ + 1, most_);
+    }
+    tries_more_ = threads_ > before;
+    if (threads_ != before) since_change_ = 0;
+    return threads_;
+}
+
+namespace {
+
+struct {
+    bool may_change = false;
+    thread_choice choice;
+    double last_look = -INFINITY;  // s; so the first look takes waits of the past for none
+} taken;
+
+// Seconds for which the calling thread has been ready to go on and had no processor; 0 where the system does
+// not tell
+double waited() {
+    char text[64] = {};
+    const int file = ::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC);
+    if (file < 0) return 0;
+    const bool has_text = ::read(file, text, sizeof text - 1) > 0;
+    ::close(file);
+    unsigned long long nanoseconds = 0;  // behind those for which it has run
+    return has_text && std::sscanf(text, "%*u %llu", &nanoseconds) == 1 ? 1e-9 * double(nanoseconds) : 0;
+}
+
+double waited_since_last_call() {
+    static thread_local double before = 0;
+    const double now = waited();
+    return now - std::exchange(before, now);
+}
+
+double all_waited_since_last_call() {
+    double sum = 0;
+#pragma omp parallel reduction(+ : sum)
+    sum += waited_since_last_call();
+    return sum;
+}
+
+}  // namespace
+
+void take_threads(int most, bool may_be_fewer) {
+    omp_set_num_threads(most);
+    taken = {may_be_fewer && most > 1, thread_choice(most)};
+}
+
+void leave_busy_processors() {
+    constexpr double between_looks = 0.05;  // s
+    if (!taken.may_change) return;
+    const double now = omp_get_wtime(), seconds = now - taken.last_look;
+    if (seconds < between_looks) return;
+    taken.last_look = now;
+    omp_set_num_threads(taken.choice.next(seconds, all_waited_since_last_call() / seconds));
+}
+
+}  // namespace kor
