@@ -12,22 +12,28 @@
 namespace kor {
 
 int thread_choice::next(double seconds, double lost) {
-    constexpr double harmful = 0.15;         // from here on, seven of eight threads are faster than eight
-    constexpr double share_of_tries = 0.02;  // the time that may go into tries that fail
-    since_change_ += seconds;
-    const bool crowded = lost > harmful, lasts = crowded == std::exchange(was_crowded_, crowded);
-    // It may have been a short program, or threads that the system had woken on one processor.
-    if (crowded && !lasts) return threads_;
-
+    constexpr double harmful = 0.15;            // from here on, seven of eight threads are faster than eight
+    constexpr double share_of_failures = 0.02;  // the time that may go into threads that were added in vain
     const int before = threads_;
-    if (crowded) {
+    since_change_ += seconds;
+    if (lost > harmful) {
+        const bool lasts = crowded_for_ > 0;
+        crowded_for_ += seconds;
+        // It may have been a short program, or threads that the system had woken on one processor.
+        if (!lasts) return threads_;
         threads_ = std::max(threads_ - std::max(int(std::lround(lost)), 1), 1);
-        until_next_try_ = tries_more_ ? since_change_ / share_of_tries : 0;
-    } else if (since_change_ >= until_next_try_) {
-        threads_ = std::min(threads_ + 1, most_);
+        if (added_last_) until_next_try_ = crowded_for_ / share_of_failures - since_change_;
+    } else {
+        crowded_for_ = 0;
+        if (since_change_ >= until_next_try_) {
+            threads_ = std::min(threads_ + 1, most_);
+            until_next_try_ = 0;
+        }
     }
-    tries_more_ = threads_ > before;
-    if (threads_ != before) since_change_ = 0;
+    if (threads_ != before) {
+        added_last_ = threads_ > before;
+        since_change_ = 0;
+    }
     return threads_;
 }
 

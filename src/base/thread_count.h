@@ -25,8 +25,8 @@ class thread_choice {
   private:
     int most_, threads_;
     double since_change_ = 0, until_next_try_ = 0;  // s
-    bool was_crowded_ = false;
-    bool tries_more_ = false;  // with a thread that has been added since
+    double crowded_for_ = 0;                        // s, up to the last call
+    bool added_last_ = false;                       // the last change was a thread more
 };
 
 }  // namespace kor
