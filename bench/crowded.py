@@ -9,10 +9,11 @@ import subprocess
 import sys
 import tempfile
 import time
+from functools import partial
 from math import sin
 from pathlib import Path
 
-from ordinary import Squares, flow, given, write
+from ordinary import Squares, flow, given, two_programs, write
 from ordinary_waves import waves
 
 PROCESSORS = os.cpu_count()
@@ -26,16 +27,18 @@ def tide(side, hours, threads=PROCESSORS):
 
 def sea(side):
     bed = lambda x, y: 18 - 17 * x / (20 * side) + sin(y / 300) / 2
-    return waves(side, side, 20, bed, [(1.5, 8, 20), (2, 9, 0)], f"iproc={PROCESSORS}", name="case")
+    return waves(side, side, 20, bed, [(1.5, 8, 20), (2, 9, 0)], f"iproc={PROCESSORS}")
 
 
 HALF = PROCESSORS // 2
-# Name, files, busy programs, and how many such runs go on at once
-ROWS = [(f"16,384 cells, {PROCESSORS} threads", tide(128, 24), busy, 1) for busy in (0, 1, 2)]
-ROWS += [(f"16,384 cells, {HALF} threads", tide(128, 24, HALF), busy, 1) for busy in (0, PROCESSORS - HALF + 1)]
-ROWS += [("two such runs at once", tide(128, 24), 0, 2)]
-ROWS += [(f"250,000 cells, {PROCESSORS} threads", tide(500, 1), busy, 1) for busy in (0, 1)]
-ROWS += [(f"waves, {PROCESSORS} threads", sea(700), busy, 1) for busy in (0, 1)]
+# Name, files, the numbers of busy programs, and how many such runs go on at once
+ROWS = [
+    (f"16,384 cells, {PROCESSORS} threads", partial(tide, 128, 24), (0, 1, 2), 1),
+    (f"16,384 cells, {HALF} threads", partial(tide, 128, 24, HALF), (0, PROCESSORS - HALF + 1), 1),
+    ("two such runs at once", partial(tide, 128, 24), (0,), 2),
+    (f"250,000 cells, {PROCESSORS} threads", partial(tide, 500, 1), (0, 1), 1),
+    (f"waves, {PROCESSORS} threads", partial(sea, 700), (0, 1), 1),
+]
 
 
 def seconds(program, files, busy, runs, limit):
@@ -45,7 +48,7 @@ def seconds(program, files, busy, runs, limit):
         for folder in folders:
             for name, content in files.items():
                 write(folder / name, content)
-        start = next(name for name in files if name in ("case.korcards", "case.sim"))
+        start = next(name for name in files if name.endswith((".korcards", ".sim")))
         others = [subprocess.Popen([sys.executable, "-c", "while True: pass"]) for _ in range(busy)]
         began, quiet = time.monotonic(), {"stdin": subprocess.DEVNULL, "stdout": subprocess.DEVNULL}
         started = [subprocess.Popen([program, start], cwd=folder, **quiet) for folder in folders]
@@ -61,18 +64,22 @@ def seconds(program, files, busy, runs, limit):
                 process.wait()
 
 
+def times(program, files, busy, runs, limit):
+    found = []
+    while len(found) < 3:
+        found.append(seconds(program, files, busy, runs, limit))
+        if found[-1] is None:
+            return f"over {limit:g}"
+    return f"{min(found):.1f} to {max(found):.1f}"
+
+
 def main():
-    if not all(map(os.path.isfile, (sys.argv[1:3] + ["", ""])[:2])):
-        sys.exit(__doc__)
-    programs, limit = [os.path.abspath(path) for path in sys.argv[1:3]], float((sys.argv[3:] + [60])[0])
-    for name, files, busy, runs in ROWS:
-        columns = []
-        for program in programs:
-            times = []
-            while len(times) < 3 and None not in times:
-                times.append(seconds(program, files, busy, runs, limit))
-            columns.append(f"over {limit:g}" if None in times else f"{min(times):.1f} to {max(times):.1f}")
-        print(f"{name:26} {busy} busy  old {columns[0]:12} new {columns[1]}", flush=True)
+    programs, limit = two_programs(__doc__), float((sys.argv[3:] + [60])[0])
+    for name, make, beside, runs in ROWS:
+        files = make()
+        for busy in beside:
+            old, new = (times(program, files, busy, runs, limit) for program in programs)
+            print(f"{name:26} {busy} busy  old {old:12} new {new}", flush=True)
 
 
 if __name__ == "__main__":

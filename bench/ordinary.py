@@ -239,9 +239,8 @@ def difference(old, new):
     return words, max(share, dry)
 
 
-def compare(old, new, cases, chosen):
+def compare(programs, cases, chosen):
     """Runs each case with both programs and prints a line."""
-    programs = [str(Path(program).resolve()) for program in (old, new)]
     with tempfile.TemporaryDirectory() as scratch, ThreadPoolExecutor(2) as pool:
         for name in (name for name in cases if not chosen or name.startswith(tuple(chosen))):
             files = cases[name]()
@@ -262,7 +261,12 @@ def compare(old, new, cases, chosen):
                 print("      new:", line[:150], flush=True)
 
 
-def main(manual, cases):
+def two_programs(manual):
+    """The old and the new one, which the command line names first."""
     if not all(map(os.path.isfile, (sys.argv[1:3] + ["", ""])[:2])):
         sys.exit(manual)
-    compare(*sys.argv[1:3], cases, sys.argv[3:])
+    return [str(Path(program).resolve()) for program in sys.argv[1:3]]
+
+
+def main(manual, cases):
+    compare(two_programs(manual), cases, sys.argv[3:])

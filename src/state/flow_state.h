@@ -168,7 +168,7 @@ struct time_state {
     float water_level_max = 196.2f;  // 9.81 times the limit of the water level, m2/s2
     float velocity_max = 10.0f;      // m/s
     int make_flow_1d = 0;
-    int omp_threads = 1;
+    int omp_threads = 1;      // the most that the run takes
     int omp_threads_max = 0;  // processors of this computer
     int flow_iter = 0;        // outer iteration of the current step
 };

@@ -110,7 +110,7 @@ struct wave_options {
     int iwnd = wind_file_used;        // wind from a file
     int isolv = solver_gsr;           // column solver
     int izelb = fields_as_text;       // format of the results
-    int iproc = 1;                    // threads of a run alone
+    int iproc = 1;                    // most threads of a run alone
     int iview = no_second_pass;       // waves from the opposite side
     int iroll = 0;                    // strength of the roller in the wave forcing
     int inest = 0;                    // nest cells

@@ -9,8 +9,8 @@ void wave_spec_init();
 
 // Carries that spectrum across the grid and, where cells reflect, back again, and leaves the results in the
 // record. Up to column march_start the diffraction factor is at most 1. Run-up and mounds change depths and
-// cell codes; currents, wind and reflection lists stay as they were. A run alone uses iproc threads, a
-// steered one those of the flow model; the results are the same with any number.
+// cell codes; currents, wind and reflection lists stay as they were. Each column takes the threads in force;
+// the results are the same with any number.
 void wave_transform(int march_start);
 
 }  // namespace kor
