@@ -32,10 +32,10 @@ build() {
     shift 2
     local log=$folder/build.log
     mkdir -p "$folder"
-    # Runs that are started together must not build in the same folder at once.
+    # Runs that are started together must not build in the same folder at once. Some network folders have no locks.
     local lock
     exec {lock}>"$folder/build.lock"
-    flock "$lock"
+    flock "$lock" 2>/dev/null || true
     if [ ! -f "$folder/build.ninja" ]; then
         echo "Building in $folder" >&2
         if ! cmake -S "$root" -B "$folder" -G Ninja "$@" >"$log" 2>&1; then

@@ -24,4 +24,10 @@ interruption_later::~interruption_later() {
     if (signal != 0) std::raise(signal);
 }
 
+void obey_interruption() {
+    if (waiting == 0) return;
+    std::signal(waiting, SIG_DFL);
+    std::raise(waiting);
+}
+
 }  // namespace kor

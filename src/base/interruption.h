@@ -19,4 +19,7 @@ class interruption_later {
     void (*usual_[3])(int);
 };
 
+// For a long wait between two files: a request that has come acts now.
+void obey_interruption();
+
 }  // namespace kor

@@ -7,15 +7,16 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <iostream>
 #include <mutex>
 #include <utility>
 
 #include "base/files.h"
 #include "base/held_log.h"
+#include "base/network_folder.h"
 #include "base/run_files.h"
 #include "base/text.h"
+#include "base/written_file.h"
 
 namespace kor {
 
@@ -36,32 +37,50 @@ std::string joined(const message_lines& lines) {
 
 struct held_log {
     std::string name, text;
-    std::ios::openmode mode = std::ios::app;
+    written_file::start where = written_file::at_end;
 };
 std::vector<held_log> held_logs;
 
-void write_log_file(const std::string& name, const std::string& text, std::ios::openmode mode) {
-    std::ofstream log(system_path(name), std::ios::out | mode);
-    log << text;
-    log.flush();
-    if (!log) {
+struct open_log {
+    std::string name;
+    written_file file;
+    bool is_seen_late = false;
+} latest_log;
+
+// Opening a log in a network folder takes longer than writing to it, so it stays open.
+written_file& opened_log(const std::string& name, written_file::start where) {
+    if (where == written_file::anew || name != latest_log.name || !latest_log.file.is_in_place()) {
+        latest_log = {name, written_file(name, where)};
+        latest_log.is_seen_late = latest_log.file.is_open() && is_in_nfs_folder(name);
+    }
+    return latest_log.file;
+}
+
+bool log_is_busy = false;  // what is said of that reaches the console alone
+
+void write_log_file(const std::string& name, const std::string& text, written_file::start where) {
+    log_is_busy = true;
+    const bool written = opened_log(name, where).write(text);
+    if (latest_log.is_seen_late) latest_log.file.send();
+    log_is_busy = false;
+    if (!written) {
         const message_lines lines = {"Could not write the diagnostic file: ", name, system_cause()};
         diag_file.clear();  // the report itself must not need the log
         diag_print_error(lines);
     }
 }
 
-void write_log(const std::string& text, std::ios::openmode mode) {
-    if (diag_file.empty()) return;
-    if (!log_is_held()) return write_log_file(diag_file, text, mode);
+void write_log(const std::string& text, written_file::start where) {
+    if (diag_file.empty() || log_is_busy) return;
+    if (!log_is_held()) return write_log_file(diag_file, text, where);
     held_logs.back().text += text;
-    if (mode == std::ios::trunc) held_logs.back().mode = mode;
+    if (where == written_file::anew) held_logs.back().where = where;
 }
 
 void write_both(const std::string& text) {
     const std::lock_guard lock(writing);
     std::cout << text << std::flush;
-    write_log(text, std::ios::app);
+    write_log(text, written_file::at_end);
 }
 
 }  // namespace
@@ -87,16 +106,16 @@ void console_wait(std::string_view line) {
 
 void log_lines(const message_lines& lines) {
     const std::lock_guard lock(writing);
-    write_log(joined(lines), std::ios::app);
+    write_log(joined(lines), written_file::at_end);
 }
 
-void log_restart() { write_log("", std::ios::trunc); }
+void log_restart() { write_log("", written_file::anew); }
 
 void log_hold() { held_logs.push_back({diag_file, ""}); }
 bool log_is_held() { return !held_logs.empty() && held_logs.back().name == diag_file; }
 
 void log_release() {
-    for (const held_log& log : std::exchange(held_logs, {})) write_log_file(log.name, log.text, log.mode);
+    for (const held_log& log : std::exchange(held_logs, {})) write_log_file(log.name, log.text, log.where);
 }
 
 void log_keep_out_of(const std::string& file) {
@@ -132,7 +151,8 @@ void diag_print_error(const message_lines& lines) {
         if (const std::string place = innermost_place->place_(); text.find(place) == std::string::npos)
             text += "  " + place + "\n";
     write_both("\nERROR: " + text);
-    for (held_log& log : held_logs) log.mode = std::ios::app;  // the inputs are not all known: lose nothing
+    for (held_log& log : held_logs)
+        log.where = written_file::at_end;  // the inputs are not all known: lose nothing
     log_release();
     release_claims();  // it may wait here for days
     console_wait("   Press any key to continue.");

@@ -1,5 +1,5 @@
 // The way to talk to the user: every message goes to the console first and is then appended to the diagnostic
-// log, which is open only while a message is written.
+// log, where it can be read at once.
 #pragma once
 
 #include <functional>

@@ -1,7 +1,6 @@
 #include "base/run_files.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -101,6 +100,16 @@ bool take_name(const std::string& name, std::vector<int>& claims) {
     return true;
 }
 
+// Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one. The lock
+// is on a byte far behind the end: in folders of Windows it keeps everyone from writing where it is.
+bool lock_log(int log, short kind) {
+    struct flock far_byte {};
+    far_byte.l_type = kind;
+    far_byte.l_start = off_t(1) << 62;
+    far_byte.l_len = 1;
+    return ::fcntl(log, F_OFD_SETLK, &far_byte) == 0 || (errno != EAGAIN && errno != EACCES);
+}
+
 void check_not_written(const std::string& input) {
     if (const std::string* output = find_file(watched->outputs, input)) stop_at_clash(input, *output);
 }
@@ -170,16 +179,15 @@ void claim_file(std::string_view given) {
     watched->claimed.push_back(name);
 }
 
-// Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one.
 bool claim_log(std::string_view name) {
     if (!watched) return true;
     const int log = ::open(system_path(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
     if (log < 0) return true;  // the first message will tell
     watched->claims.push_back(log);
-    const bool shared = ::flock(log, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-    ::flock(log, LOCK_SH | LOCK_NB);
-    if (shared) watched->shared_logs.push_back(trimmed(name));
-    return !shared;
+    const bool alone = lock_log(log, F_WRLCK);
+    lock_log(log, F_RDLCK);
+    if (!alone) watched->shared_logs.push_back(trimmed(name));
+    return alone;
 }
 
 void release_claims() {

@@ -10,8 +10,25 @@ namespace kor {
 
 text_output::text_output(std::string_view file_name, start where) : name_(trimmed(file_name)) {
     note_output(name_);
-    out_.open(system_path(name_), where == at_end ? std::ios::app : std::ios::out);
-    if (!out_) diag_print_error("Could not write file: ", name_, system_cause());
+    out_ = written_file(name_, where);
+    if (!out_.is_open()) diag_print_error("Could not write file: ", name_, system_cause());
+}
+
+text_output::~text_output() {
+    if (out_.is_open()) out_.write(waiting_);
+}
+
+text_output& text_output::operator=(text_output&& other) noexcept {
+    name_.swap(other.name_);
+    std::swap(out_, other.out_);
+    waiting_.swap(other.waiting_);  // each text stays with its file
+    return *this;
+}
+
+void text_output::line(std::string_view text) {
+    constexpr std::size_t most_waiting = 65536;
+    (waiting_ += text) += '\n';
+    if (waiting_.size() > most_waiting) flush();
 }
 
 void text_output::numbers(const std::string& text) {
@@ -20,13 +37,14 @@ void text_output::numbers(const std::string& text) {
 }
 
 void text_output::flush() {
-    out_.flush();
-    if (!out_) diag_print_error("Could not write file: ", name_, system_cause());
+    const bool written = out_.write(waiting_);
+    waiting_.clear();
+    if (!written) diag_print_error("Could not write file: ", name_, system_cause());
 }
 
 void text_output::close() {
     flush();
-    out_.close();
+    if (!out_.close()) diag_print_error("Could not write file: ", name_, system_cause());
 }
 
 }  // namespace kor

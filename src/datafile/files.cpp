@@ -6,11 +6,16 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <fstream>
 
+#include "base/busy_file.h"
+#include "base/descriptor.h"
+#include "base/network_folder.h"
 #include "datafile/dataset_primitives.h"
+#include "datafile/disk_room.h"
 #include "datafile/library.h"
 #include "datafile/object_primitives.h"
 
@@ -20,53 +25,73 @@ namespace {
 constexpr float library_version = 2.0f;
 constexpr char file_type_text[] = "Zelb";
 
-h5_properties access_properties() {
+enum class locks { of_hdf5, none };
+
+h5_properties access_properties(locks kind = locks::of_hdf5) {
     h5_properties access(H5Pcreate(H5P_FILE_ACCESS));
     H5Pset_fclose_degree(access, H5F_CLOSE_STRONG);
+    if (kind == locks::none) H5Pset_file_locking(access, false, true);
     return access;
 }
 
-// Who else has a file open. HDF5 locks every open file: for itself alone to write, together with others to
-// read.
+// Some network folders have no locks: nobody's is in the way there.
+bool is_refused(int file, int lock) {
+    return ::flock(file, lock | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EACCES);
+}
+
+// Whether a program that writes beside readers keeps others like itself out, by a lock that readers do not
+// know. On NFS all locks are of one kind, so that a reader's can refuse this one; the answers there tell of
+// no writer.
+bool has_writer_beside_readers(int file) {
+    for (int looks_left = 2; looks_left > 0; --looks_left) {
+        struct flock whole_file {};
+        whole_file.l_type = F_WRLCK;
+        whole_file.l_whence = SEEK_SET;
+        if (::fcntl(file, F_OFD_SETLK, &whole_file) == 0 || (errno != EAGAIN && errno != EACCES))
+            return false;
+        if (::fcntl(file, F_OFD_GETLK, &whole_file) == 0 && whole_file.l_type == F_WRLCK) return true;
+    }
+    return false;
+}
+
+// HDF5 locks every open file: for itself alone to write, together with others to read. Who writes beside
+// readers shares their lock, which keeps those out who want the file for themselves.
+bool lock_to_write(int file) {
+    return !is_refused(file, LOCK_EX) || (!is_refused(file, LOCK_SH) && !has_writer_beside_readers(file));
+}
+
+// In folders of Windows readers, too, keep everyone from writing.
 enum class users { none, readers, writer };
 
 users other_users(const std::string& name) {
-    const int descriptor = ::open(name.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return users::none;
-    const auto is_refused = [descriptor](int lock) {
-        return ::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-    };
-    const users others = !is_refused(LOCK_EX)  ? users::none
-                         : is_refused(LOCK_SH) ? users::writer
-                                               : users::readers;
-    ::close(descriptor);
-    return others;
+    descriptor file(::open(name.c_str(), O_RDWR | O_CLOEXEC));  // else NFS gives no lock for writing
+    if (file < 0 && is_barred(name)) return users::writer;
+    if (file < 0) file = descriptor(::open(name.c_str(), O_RDONLY | O_CLOEXEC));
+    if (file < 0 || !is_refused(file, LOCK_EX)) return users::none;
+    return is_in_windows_folder(name) || !lock_to_write(file) ? users::writer : users::readers;
 }
 
-// A file that HDF5 has opened for writing without its lock still has one writer at a time: this lock, which
-// readers do not know, ends with the file's closing. False when another writer has it.
-bool lock_against_writers(zl_id file) {
-    void* descriptor = nullptr;
-    if (H5Fget_vfd_handle(file, H5P_DEFAULT, &descriptor) < 0) return false;
-    struct flock whole_file {};
-    whole_file.l_type = F_WRLCK;
-    whole_file.l_whence = SEEK_SET;
-    return ::fcntl(*static_cast<int*>(descriptor), F_OFD_SETLK, &whole_file) == 0 ||
-           (errno != EAGAIN && errno != EACCES);
+bool is_open_here(const std::string& name) {
+    std::vector<hid_t> files(H5Fget_obj_count(H5F_OBJ_ALL, H5F_OBJ_FILE));
+    H5Fget_obj_ids(H5F_OBJ_ALL, H5F_OBJ_FILE, files.size(), files.data());
+    return std::ranges::any_of(files, [&](hid_t file) {
+        std::string opened(H5Fget_name(file, nullptr, 0), '\0');
+        H5Fget_name(file, opened.data(), opened.size() + 1);
+        return same_file(opened, name);
+    });
 }
 
-// A person who looks at results must not end the run that writes them.
-h5_file open_to_write(const std::string& name) {
-    constexpr int most_tries = 20;
-    for (int tries = 1;; ++tries) {
-        const h5_properties access = access_properties();
-        const users others = other_users(name);
-        if (others == users::readers) H5Pset_file_locking(access, false, true);
-        h5_file opened(H5Fopen(name.c_str(), H5F_ACC_RDWR, access));
-        if (opened >= 0 && others == users::readers && !lock_against_writers(opened)) opened.reset();
-        // A reader may have come between the look at the file and its opening.
-        if (opened >= 0 || others != users::none || tries == most_tries) return opened;
-    }
+// HDF5 by itself writes no file that others read, and opens none at all where there are no locks.
+h5_file open_without_its_locks(const std::string& name, bool read_only) {
+    // Nobody begins to write between this lock and the one on the opened file.
+    const descriptor guard(::open(name.c_str(), (read_only ? O_RDONLY : O_RDWR) | O_CLOEXEC));
+    if (guard < 0 || is_refused(guard, LOCK_SH) || (!read_only && is_in_windows_folder(name))) return {};
+    h5_file opened(
+        H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties(locks::none)));
+    if (opened < 0) return opened;
+    const int file = descriptor_of(opened);
+    if (read_only ? is_refused(file, LOCK_SH) : !lock_to_write(file)) opened.reset();
+    return opened;
 }
 
 zl_id write_stamp(zl_id file) {
@@ -79,7 +104,7 @@ zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool i
     constexpr std::size_t memory_increment = 10000;
     file = -1;
     zlpPrepareForFile();
-    const h5_properties access = access_properties();
+    const h5_properties access = access_properties(locks::none);
     if (in_memory) {
         if (const zl_id status = H5Pset_fapl_core(access, memory_increment, false); status < 0) return status;
     } else if (overwrite && other_users(name) != users::none) {  // HDF5 would empty it before it sees that
@@ -88,8 +113,23 @@ zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool i
     }
     H5check();
     h5_file created(H5Fcreate(name.c_str(), overwrite ? H5F_ACC_TRUNC : H5F_ACC_EXCL, H5P_DEFAULT, access));
+    if (created >= 0 && !in_memory) lock_to_write(descriptor_of(created));  // HDF5 fails where there are none
     const zl_id status = created < 0 ? zl_id(created) : write_stamp(created);
     return file = status < 0 ? status : created.release();
+}
+
+zl_id open_file(const std::string& name, bool read_only, zl_id& file) {
+    file = -1;
+    zlpPrepareForFile();
+    if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
+    H5check();
+    h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties()));
+    if (opened < 0) opened = open_without_its_locks(name, read_only);
+    std::string file_type;
+    if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text)
+        return zl_not_zelb;
+    zlpClearErrorList();  // of what the first try has left there
+    return file = opened.release();
 }
 
 zl_id create_group(zl_id parent, const std::string& path, const char* grouptype, zl_id& group) {
@@ -132,24 +172,29 @@ zl_id zlCreateInMemoryFile(const std::string& name, zl_id& file) {
 }
 
 zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only) {
-    file = -1;
-    zlpPrepareForFile();
-    if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
-    H5check();
-    h5_file opened =
-        read_only ? h5_file(H5Fopen(name.c_str(), H5F_ACC_RDONLY, access_properties())) : open_to_write(name);
-    std::string file_type;
-    if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text) {
-        return zl_not_zelb;
+    constexpr int most_tries = 20;
+    busy_file others(name);
+    for (int tries_left = most_tries;;) {
+        const zl_id status = open_file(name, read_only, file);
+        if (status >= 0 || read_only || !file_exists(name) || is_open_here(name)) return status;
+        if (zlIsFileBusy(name)) {
+            others.wait_a_moment();
+            tries_left = most_tries;
+        } else if (--tries_left == 0) {  // nobody has let go of it just now: it is damaged
+            return status;
+        }
     }
-    return file = opened.release();
 }
 
-std::string zlOpenFailureCause(zl_id status) {
-    return status == zl_not_hdf5
-               ? "It does not exist or is no HDF5 file"
-               : "It is damaged or in use, or its root has no dataset \"File Type\" that reads " +
-                     std::string(file_type_text);
+bool zlIsFileBusy(const std::string& name) {
+    return other_users(system_path(name).string()) == users::writer;
+}
+
+std::string zlOpenFailureCause(const std::string& name, zl_id status) {
+    if (zlIsFileBusy(name)) return "It is in use by another program";
+    return status == zl_not_hdf5 ? "It does not exist or is no HDF5 file"
+                                 : "It is damaged, or its root has no dataset \"File Type\" that reads " +
+                                       std::string(file_type_text);
 }
 
 zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
@@ -165,7 +210,7 @@ std::string zlWriteFailureCause(const std::string& name) {
         for (const int error : {ENOSPC, EDQUOT, EFBIG, EACCES, EROFS, ENOENT})
             if (message.find(std::strerror(error)) != std::string::npos) return std::strerror(error);
     }
-    if (other_users(name) != users::none) return "The file is locked by another program";
+    if (zlIsFileBusy(name)) return "The file is locked by another program";
     return "";
 }
 

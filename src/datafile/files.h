@@ -12,12 +12,15 @@
 
 namespace kor {
 
-// ---- Files. A locked, foreign or damaged file gives its status and stays as it is.
+// ---- Files. A foreign or damaged file gives its status and stays as it is. One that others read is written
+// beside them. One that another program keeps from being written is waited for, unless it is to be emptied.
 
 zl_id zlCreateFile(const std::string& name, zl_id& file, bool overwrite);
 zl_id zlCreateInMemoryFile(const std::string& name, zl_id& file);  // never on disk, gone when closed
 zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only);
-std::string zlOpenFailureCause(zl_id status);  // of zlOpenFile, in a user's words
+bool zlIsFileBusy(const std::string& name);  // whether zlOpenFile would wait for it in order to write
+// Of zlOpenFile, in a user's words.
+std::string zlOpenFailureCause(const std::string& name, zl_id status);
 zl_id zlCloseFile(zl_id file);                 // and everything still open in it
 // In a user's words, why the file could not be written just now; empty when that is not known. To be asked
 // once the file is closed and before another one is opened.

@@ -88,7 +88,7 @@ class grid_file_reader {
     explicit grid_file_reader(const std::string& name) : name_(name) {
         zelb_open_file(name, zelb_read_only, file_, status_);
         if (status_ < 0)
-            diag_print_error("Could not open grid file: ", name, "  " + zlOpenFailureCause(status_));
+            diag_print_error("Could not open grid file: ", name, "  " + zlOpenFailureCause(name, status_));
     }
     std::vector<int> int_property(const std::string& group_path, const std::string& name) {
         return property<int>(group_path, name, zelb_read_int_property);

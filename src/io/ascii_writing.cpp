@@ -1,9 +1,12 @@
 // Writes the solution as text, step by step.
+#include <unistd.h>
+
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
 
+#include "base/busy_file.h"
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
@@ -50,12 +53,14 @@ void reopen_dataset(const std::string& file) {
     if (error) diag_print_error("Could not write file: ", file, "  Cause: " + error.message());
     const std::uintmax_t tail_start = size - std::min(size, tail_size);
     std::string tail(size - tail_start, ' ');
-    std::ifstream(path, std::ios::binary)
-        .seekg(std::streamoff(tail_start))
-        .read(tail.data(), std::streamsize(tail.size()));
-    const std::size_t closing = tail.rfind("\nENDDS");
-    if (closing != std::string::npos) std::filesystem::resize_file(path, tail_start + closing + 1, error);
-    if (error) diag_print_error("Could not write file: ", file, "  Cause: " + error.message());
+    const auto reopen = [&] {
+        std::ifstream in(path, std::ios::binary);
+        if (!in.seekg(std::streamoff(tail_start)).read(tail.data(), std::streamsize(tail.size())))
+            return false;
+        const std::size_t closing = tail.rfind("\nENDDS");
+        return closing == std::string::npos || ::truncate(path.c_str(), off_t(tail_start + closing + 1)) == 0;
+    };
+    if (!when_free(file, reopen)) diag_print_error("Could not write file: ", file, system_cause());
 }
 
 bool names_file(const std::string& super, const std::string& quoted_name) {

@@ -53,7 +53,7 @@ struct stored_step {
 };
 
 [[noreturn]] void stop_not_opened(const std::string& file, zl_id status) {
-    diag_print_error("Could not open file: ", trimmed(file), "  " + zlOpenFailureCause(status));
+    diag_print_error("Could not open file: ", trimmed(file), "  " + zlOpenFailureCause(file, status));
 }
 
 // A line for the message when a dataset belongs to another grid; else empty.

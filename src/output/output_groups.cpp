@@ -187,7 +187,9 @@ void note_files() {
 
 void remove_old_file(const std::string& file) {
     file_delete(file);
-    if (file_exists(file)) diag_print_error("Could not access output file ");
+    if (file_exists(file))
+        diag_print_error("Could not access output file ", "  " + file,
+                         "  It is protected, or in use by another program");
 }
 
 void remove_old_files() {

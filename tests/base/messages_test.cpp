@@ -8,6 +8,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 
 #include "base/crash_report.h"
 #include "support/fatal_message.h"
@@ -26,6 +27,20 @@ TEST(Messages, ReachTheLogInTheirLayout) {
     EXPECT_EQ(read_text_file(diag_file), "one\n\n two\n\nWARNING: three\nfour\n\n\nERROR: five\nsix\n");
     diag_file = folder.file("no/such/folder.txt");
     EXPECT_THROW(diag_print_message("lost"), fatal_stop);
+    diag_file.clear();
+}
+
+TEST(Messages, ALogThatIsRemovedOrReplacedGoesOnUnderItsName) {
+    const temp_folder folder;
+    diag_file = folder.file("log.txt");
+    log_restart();
+    diag_print_message("one");
+    std::filesystem::remove(diag_file);
+    diag_print_message("two");
+    EXPECT_EQ(read_text_file(diag_file), "two\n");
+    std::filesystem::rename(folder.write("edited.txt", "2\n"), diag_file);
+    diag_print_message("three");
+    EXPECT_EQ(read_text_file(diag_file), "2\nthree\n");
     diag_file.clear();
 }
 

@@ -1,8 +1,11 @@
 #include <sys/file.h>
 
+#include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <thread>
 
+#include "base/descriptor.h"
 #include "datafile/zelb.h"
 #include "plain_hdf5.h"
 
@@ -106,41 +109,73 @@ TEST_F(data_files, file_held_by_another_program_is_not_emptied) {
     zelb_create_file(name, true, file, status);
     file.reset();
     const std::string before = read_text_file(name);
-    const int descriptor = ::open(name.c_str(), O_RDONLY);
-    ASSERT_EQ(::flock(descriptor, LOCK_EX), 0);
+    descriptor other(::open(name.c_str(), O_RDONLY));
+    ASSERT_EQ(::flock(other, LOCK_EX), 0);
     zelb_create_file(name, true, file, status);
     EXPECT_LT(status, 0);
-    zelb_open_file(name, false, file, status);
-    EXPECT_EQ(status, zl_not_zelb);
+    EXPECT_EQ(zlWriteFailureCause(name), "The file is locked by another program");
+    zelb_open_file(name, true, file, status);
+    EXPECT_EQ(zlOpenFailureCause(name, status), "It is in use by another program");
     EXPECT_EQ(read_text_file(name), before);
-    ::close(descriptor);
+    other.close();
     zelb_create_file(name, true, file, status);
     EXPECT_GT(status, 0);
+}
+
+TEST_F(data_files, file_that_another_program_writes_is_named_once_and_waited_for) {
+    zl_file file;
+    zelb_create_file(name, true, file, status);
+    file.reset();
+    // It writes with the lock of HDF5, or beside readers with that of this library.
+    for (const bool beside_readers : {false, true}) {
+        descriptor reader(::open(name.c_str(), O_RDONLY)), writer(::open(name.c_str(), O_RDWR));
+        struct flock whole_file {};
+        whole_file.l_type = F_WRLCK;
+        ASSERT_EQ(beside_readers ? ::fcntl(writer, F_OFD_SETLK, &whole_file) : ::flock(writer, LOCK_EX), 0);
+        if (beside_readers) ASSERT_EQ(::flock(reader, LOCK_SH), 0);
+        std::atomic<bool> writes = true;
+        const std::jthread end([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(250));
+            writes = false;
+            writer.close();
+        });
+        testing::internal::CaptureStdout();
+        zelb_open_file(name, false, file, status);
+        EXPECT_FALSE(writes);
+        EXPECT_EQ(count_of(testing::internal::GetCapturedStdout(), name), 1);
+        EXPECT_GT(status, 0);
+        file.reset();
+    }
+}
+
+TEST_F(data_files, file_that_this_program_reads_itself_cannot_be_written) {
+    zl_file file, reader;
+    zelb_create_file(name, true, file, status);
+    file.reset();
+    zelb_open_file(name, true, reader, status);
+    zelb_open_file(name, false, file, status);
+    EXPECT_EQ(status, zl_not_zelb);
 }
 
 TEST_F(data_files, file_is_written_beside_readers_by_one_writer_at_a_time) {
     zl_file file;
     zelb_create_file(name, true, file, status);
     file.reset();
-    const int reader = ::open(name.c_str(), O_RDONLY);
+    descriptor reader(::open(name.c_str(), O_RDONLY));
     ASSERT_EQ(::flock(reader, LOCK_SH), 0);
     zelb_open_file(name, false, file, status);
     ASSERT_GT(status, 0);
 
-    // Another program, too, sees the readers; the lock of this one must keep it out.
-    const int other_writer = ::open(name.c_str(), O_RDWR);
-    struct flock lock {};
-    lock.l_type = F_WRLCK;
-    EXPECT_NE(::fcntl(other_writer, F_OFD_SETLK, &lock), 0);
+    // Neither another program of this kind, which sees the readers, nor one that waits for their end comes
+    // in.
+    const descriptor other(::open(name.c_str(), O_RDWR));
+    struct flock whole_file {};
+    whole_file.l_type = F_WRLCK;
+    EXPECT_NE(::fcntl(other, F_OFD_SETLK, &whole_file), 0);
+    reader.close();
+    EXPECT_NE(::flock(other, LOCK_EX | LOCK_NB), 0);
     file.reset();
-    ASSERT_EQ(::fcntl(other_writer, F_OFD_SETLK, &lock), 0);
-    zelb_open_file(name, false, file, status);
-    EXPECT_EQ(status, zl_not_zelb);
-    EXPECT_EQ(zlWriteFailureCause(name), "The file is locked by another program");
-    ::close(other_writer);
-    zelb_open_file(name, false, file, status);
-    EXPECT_GT(status, 0);
-    ::close(reader);
+    EXPECT_EQ(::flock(other, LOCK_EX | LOCK_NB), 0);
 }
 
 TEST_F(data_files, file_is_written_while_a_reader_comes_and_goes) {

@@ -6,8 +6,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <thread>
 
+#include "base/descriptor.h"
 #include "datafile/plain_hdf5.h"
 #include "datafile/zelb.h"
 #include "grid/grid.h"
@@ -123,17 +126,19 @@ TEST_F(Datasets, ACellWithoutAValueTakesNoPartInItsNodes) {
     }
 }
 
-TEST_F(Datasets, AnotherWriterStopsTheRunButAViewerDoesNot) {
+TEST_F(Datasets, StepsAreWrittenBesideAViewerAndAfterAnotherWriter) {
     ASSERT_TRUE(dset_write_scalar(file, "", "Level", a, "m", 0.0f, all_cells));
-    const int viewer = ::open(file.c_str(), O_RDONLY);
-    ASSERT_EQ(::flock(viewer, LOCK_SH), 0);
+    descriptor other(::open(file.c_str(), O_RDONLY));
+    ASSERT_EQ(::flock(other, LOCK_SH), 0);
     EXPECT_TRUE(dset_write_scalar(file, "", "Level", a, "m", 1.0f, all_cells));
-    ASSERT_EQ(::flock(viewer, LOCK_EX), 0);
-    EXPECT_NE(fatal_message([&] {
-                  dset_write_scalar(file, "", "Level", a, "m", 2.0f, all_cells);
-              }).find("Cause: The file is locked by another program"),
-              std::string::npos);
-    ::close(viewer);
+    ASSERT_EQ(::flock(other, LOCK_EX), 0);
+    const std::jthread end([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));
+        other.close();
+    });
+    EXPECT_TRUE(dset_write_scalar(file, "", "Level", a, "m", 2.0f, all_cells));
+    float time = 0.0f;
+    EXPECT_EQ(dset_read_scalar_at(file, "Level", 3, time, found), dset_ok);
 }
 
 TEST_F(Datasets, FailuresStopTheRunOrReturnACode) {

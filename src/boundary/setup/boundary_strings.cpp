@@ -82,7 +82,7 @@ std::vector<int> bound_zelb_cells_read(const std::string& file, const std::strin
     zelb_open_file(file, zelb_read_only, data, status);
     if (status < 0)
         diag_print_error("Could not open ZELB Boundary ID File: ", file, "  Check the input and rerun",
-                         "  " + zlOpenFailureCause(status));
+                         "  " + zlOpenFailureCause(file, status));
     const auto wrong_path = [&] {
         diag_print_error("Incorrect Boundary ID Path", "  File " + file, "  Path " + path,
                          "  Check the input and rerun");

@@ -42,10 +42,11 @@ void check_group(const output_group& group, const dataset_table& datasets, doubl
         diag_print_error("Could not continue the solution file: ", "  " + name, "  " + reason,
                          "  Move it away, and this run begins a new one");
     };
+    if (zlIsFileBusy(name)) refuse("It is in use by another program");
     zl_file file;
     zl_id status = 0;
     zelb_open_file(name, !zelb_read_only, file, status);
-    if (status < 0) refuse("It is damaged, protected, or open in another program");
+    if (status < 0) refuse("It is damaged or protected");
     for (const dataset_row& row : datasets) {
         zl_group dataset;
         zelb_open_group(file, solution_group() + row.name, dataset, status);

@@ -1,7 +1,9 @@
 // Saves the state from which a later run can go on. The file is written under another name and takes the
 // place of the last one only when it is whole, so that a run may be killed at any time.
+#include <cstdio>
 #include <filesystem>
 
+#include "base/busy_file.h"
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/interruption.h"
@@ -127,9 +129,9 @@ void hotstart_write_now() {
     const interruption_later no_file_is_left_behind;
     const temporary_file fresh(hotstart.hotstart_file);
     if (!write_state(fresh.name())) return;
-    std::error_code error;
-    std::filesystem::rename(system_path(fresh.name()), system_path(hotstart.hotstart_file), error);
-    if (error) diag_print_error("Could not write file: ", hotstart.hotstart_file, "  " + error.message());
+    const auto old = system_path(hotstart.hotstart_file), written = system_path(fresh.name());
+    if (!when_free(old, [&] { return std::rename(written.c_str(), old.c_str()) == 0; }))
+        diag_print_error("Could not write file: ", hotstart.hotstart_file, system_cause());
 }
 
 }  // namespace kor

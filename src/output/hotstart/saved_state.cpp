@@ -55,7 +55,8 @@ saved_state::saved_state() : copy_(in_folder_for_temporaries(hotstart.ic_file)) 
     zl_id status = 0;
     zelb_open_file(copy_.name(), zelb_read_only, file_, status);
     if (status < 0)
-        diag_print_error("Could not open file: ", hotstart.ic_file, "  " + zlOpenFailureCause(status));
+        diag_print_error("Could not open file: ", hotstart.ic_file,
+                         "  " + zlOpenFailureCause(copy_.name(), status));
 }
 
 void saved_state::refuse(const std::string& reason) const {

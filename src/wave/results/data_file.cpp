@@ -31,7 +31,7 @@ zl_file open_or_create_file() {
     if (status >= 0) return file;
     if (wave.continues_run() && file_exists(wave.zelb_file))
         diag_print_error("Could not continue the wave model's data file: ", "  " + wave.zelb_file,
-                         "  It is damaged, protected, or open in another program",
+                         "  It is damaged or protected",
                          "  Move it away, and this run begins a new one");
     zelb_create_file(wave.zelb_file, false, file, status);
     wave_say(" ");

@@ -1,9 +1,12 @@
 #include "wave/results/earlier_records.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <fstream>
 #include <sstream>
 
+#include "base/busy_file.h"
 #include "base/files.h"
 #include "base/messages.h"
 #include "base/run_files.h"
@@ -67,9 +70,8 @@ records_kept keep_earlier_records(const std::string& file, const record_layout& 
     }
     if (size == 0) return records_kept::none;
 
-    std::error_code error;
-    std::filesystem::resize_file(system_path(file), std::uintmax_t(size), error);
-    if (error) diag_print_error("Could not write file: ", file, "  " + error.message());
+    if (!when_free(file, [&] { return ::truncate(system_path(file).c_str(), off_t(size)) == 0; }))
+        diag_print_error("Could not write file: ", file, system_cause());
     return next == stamps.end() ? records_kept::with_this_one : records_kept::some;
 }
 

@@ -1,0 +1,36 @@
+// A text on its way to the disk. Where another program keeps its file from being written, it waits.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/descriptor.h"
+
+namespace kor {
+
+class written_file {
+  public:
+    enum start { anew, at_end };
+    written_file() = default;
+    written_file(const std::string& name, start where);
+
+    // These are false when it cannot be done; errno then has the cause.
+    bool is_open() const { return file_ >= 0; }
+    bool write(std::string_view text);
+    bool close() { return file_.close(); }
+    void send();  // to the server of a network folder, without waiting for it
+
+    // Whether its name still leads to it: someone may have removed or replaced it.
+    bool is_in_place() const;
+
+  private:
+    using identity = std::array<std::uint64_t, 3>;
+
+    std::string name_;
+    descriptor file_;
+    identity identity_{};
+};
+
+}  // namespace kor
