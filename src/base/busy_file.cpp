@@ -1,5 +1,8 @@
 #include "base/busy_file.h"
 
+#include <linux/magic.h>
+#include <sys/vfs.h>
+
 #include <cerrno>
 #include <chrono>
 #include <thread>
@@ -7,7 +10,6 @@
 #include "base/files.h"
 #include "base/interruption.h"
 #include "base/messages.h"
-#include "base/network_folder.h"
 
 namespace kor {
 
@@ -20,6 +22,14 @@ void busy_file::wait_a_moment() {
     named_ = true;
     obey_interruption();
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
+}
+
+bool is_in_windows_folder(const std::string& file) {
+    const std::string folder = system_path(file).parent_path().string();
+    struct statfs about;
+    if (::statfs(folder.empty() ? "." : folder.c_str(), &about) != 0) return false;
+    const auto kind = unsigned(about.f_type);
+    return kind == SMB_SUPER_MAGIC || kind == CIFS_SUPER_MAGIC || kind == SMB2_SUPER_MAGIC;
 }
 
 bool is_barred(const std::string& file) {

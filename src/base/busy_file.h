@@ -20,6 +20,10 @@ class busy_file {
     bool named_ = false;
 };
 
+// In folders of Windows any lock keeps all others from writing, and a file that someone has open cannot be
+// replaced. To ask for the kind of a network folder takes a message to its server.
+bool is_in_windows_folder(const std::string& file);
+
 // For a file that the system has just refused to open: whether another program bars it to everyone else.
 bool is_barred(const std::string& file);
 

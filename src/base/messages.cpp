@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -13,7 +14,6 @@
 
 #include "base/files.h"
 #include "base/held_log.h"
-#include "base/network_folder.h"
 #include "base/run_files.h"
 #include "base/text.h"
 #include "base/written_file.h"
@@ -41,27 +41,12 @@ struct held_log {
 };
 std::vector<held_log> held_logs;
 
-struct open_log {
-    std::string name;
-    written_file file;
-    bool is_seen_late = false;
-} latest_log;
-
-// Opening a log in a network folder takes longer than writing to it, so it stays open.
-written_file& opened_log(const std::string& name, written_file::start where) {
-    if (where == written_file::anew || name != latest_log.name || !latest_log.file.is_in_place()) {
-        latest_log = {name, written_file(name, where)};
-        latest_log.is_seen_late = latest_log.file.is_open() && is_in_nfs_folder(name);
-    }
-    return latest_log.file;
-}
-
 bool log_is_busy = false;  // what is said of that reaches the console alone
 
 void write_log_file(const std::string& name, const std::string& text, written_file::start where) {
     log_is_busy = true;
-    const bool written = opened_log(name, where).write(text);
-    if (latest_log.is_seen_late) latest_log.file.send();
+    written_file log(name, where);
+    const bool written = log.write(text) && log.close();
     log_is_busy = false;
     if (!written) {
         const message_lines lines = {"Could not write the diagnostic file: ", name, system_cause()};
@@ -70,8 +55,16 @@ void write_log_file(const std::string& name, const std::string& text, written_fi
     }
 }
 
-void write_log(const std::string& text, written_file::start where) {
-    if (diag_file.empty() || log_is_busy) return;
+// In a network folder it takes longer to open the log than to write to it, or than a short step. So what only
+// the log gets waits for the next message, unless nothing has been written for a while.
+std::string waiting_lines;
+std::chrono::steady_clock::time_point last_write;
+
+void write_log(const std::string& message, written_file::start where) {
+    if (log_is_busy) return;
+    const std::string text = std::exchange(waiting_lines, "") + message;
+    last_write = std::chrono::steady_clock::now();
+    if (diag_file.empty()) return;
     if (!log_is_held()) return write_log_file(diag_file, text, where);
     held_logs.back().text += text;
     if (where == written_file::anew) held_logs.back().where = where;
@@ -106,10 +99,19 @@ void console_wait(std::string_view line) {
 
 void log_lines(const message_lines& lines) {
     const std::lock_guard lock(writing);
-    write_log(joined(lines), written_file::at_end);
+    if (diag_file.empty()) return;
+    waiting_lines += joined(lines);
+    if (std::chrono::steady_clock::now() - last_write > std::chrono::seconds(1)) log_flush();
 }
 
-void log_restart() { write_log("", written_file::anew); }
+void log_flush() {
+    if (!waiting_lines.empty()) write_log("", written_file::at_end);
+}
+
+void log_restart() {
+    waiting_lines.clear();
+    write_log("", written_file::anew);
+}
 
 void log_hold() { held_logs.push_back({diag_file, ""}); }
 bool log_is_held() { return !held_logs.empty() && held_logs.back().name == diag_file; }

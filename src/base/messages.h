@@ -1,5 +1,5 @@
 // The way to talk to the user: every message goes to the console first and is then appended to the diagnostic
-// log, where it can be read at once.
+// log, which is open only while a message is written.
 #pragma once
 
 #include <functional>
@@ -65,8 +65,9 @@ std::string system_cause();
 void console_line(std::string_view line);
 // The same, then waits for an answer when a person is at the console; a script must not hang there.
 void console_wait(std::string_view line);
-// Lines for the log alone.
+// Lines for the log alone. They may wait for the next message, which takes them along.
 void log_lines(const message_lines& lines);
+void log_flush();  // for the last of them
 // Starts the log afresh.
 void log_restart();
 

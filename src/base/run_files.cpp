@@ -38,6 +38,7 @@ struct watched_files {
     std::vector<owned_output> owned;
     std::string initial_state;
     std::vector<int> claims;  // open sockets and logs
+    int first_log = -1;
 };
 std::optional<watched_files> watched;
 int own_readers = 0;
@@ -81,7 +82,15 @@ std::string claim_name(const std::string& file) {
            std::to_string(std::hash<std::string>()(place.filename().string()));
 }
 
-// Returns false when another process has the name.
+// False when another run has it. One that was killed takes a moment to end.
+bool becomes_free(const std::function<bool()>& is_taken) {
+    for (int tries_left = 30; is_taken(); --tries_left) {
+        if (tries_left == 0) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    return true;
+}
+
 bool take_name(const std::string& name, std::vector<int>& claims) {
     sockaddr_un address = {};
     address.sun_family = AF_UNIX;
@@ -90,24 +99,33 @@ bool take_name(const std::string& name, std::vector<int>& claims) {
     const int claim = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (claim < 0) return true;
     claims.push_back(claim);
-    const auto is_taken = [&] {
+    return becomes_free([&] {
         return ::bind(claim, reinterpret_cast<const sockaddr*>(&address), length) != 0 && errno == EADDRINUSE;
-    };
-    for (int tries_left = 30; is_taken(); --tries_left) {  // a killed process takes a moment to end
-        if (tries_left == 0) return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    }
-    return true;
+    });
 }
 
-// Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one. The lock
-// is on a byte far behind the end: in folders of Windows it keeps everyone from writing where it is.
-bool lock_log(int log, short kind) {
+// Locks a byte of a log far behind its end: a lock where it is would keep everyone from writing in folders of
+// Windows. False when another run has this byte.
+constexpr off_t byte_of_log = off_t(1) << 62, first_byte_of_names = off_t(1) << 61;
+
+bool lock_byte(int log, off_t byte, short kind) {
     struct flock far_byte {};
     far_byte.l_type = kind;
-    far_byte.l_start = off_t(1) << 62;
+    far_byte.l_start = byte;
     far_byte.l_len = 1;
     return ::fcntl(log, F_OFD_SETLK, &far_byte) == 0 || (errno != EAGAIN && errno != EACCES);
+}
+
+// Other computers, and containers with networks of their own, do not see a name that is taken here. They do
+// see a lock on the log, if they share it. They may know the folder by another path, but its number is the
+// same.
+bool lock_name(const std::string& file) {
+    const std::filesystem::path place = place_of(file);
+    struct stat folder = {};
+    if (::stat(place.parent_path().c_str(), &folder) != 0) return true;
+    const auto key = std::hash<std::string>()(std::to_string(folder.st_ino) + place.filename().string());
+    const off_t byte = first_byte_of_names + off_t(std::uint32_t(key));
+    return becomes_free([&] { return !lock_byte(watched->first_log, byte, F_WRLCK); });
 }
 
 void check_not_written(const std::string& input) {
@@ -171,7 +189,7 @@ void claim_file(std::string_view given) {
     if (!watched) return;
     const std::string file = trimmed(given), name = claim_name(file);
     if (name.empty() || has_name(watched->claimed, name)) return;
-    if (!take_name(name, watched->claims)) {
+    if (!take_name(name, watched->claims) || !lock_name(file)) {
         for (const std::string& log : watched->shared_logs) log_keep_out_of(log);
         diag_print_error("Another run is still using this file: ", "  " + file,
                          "  Wait for its end, or give one of the two other files or another working folder");
@@ -179,13 +197,15 @@ void claim_file(std::string_view given) {
     watched->claimed.push_back(name);
 }
 
+// Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one.
 bool claim_log(std::string_view name) {
     if (!watched) return true;
     const int log = ::open(system_path(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
     if (log < 0) return true;  // the first message will tell
     watched->claims.push_back(log);
-    const bool alone = lock_log(log, F_WRLCK);
-    lock_log(log, F_RDLCK);
+    if (watched->first_log < 0) watched->first_log = log;
+    const bool alone = lock_byte(log, byte_of_log, F_WRLCK);
+    lock_byte(log, byte_of_log, F_RDLCK);
     if (!alone) watched->shared_logs.push_back(trimmed(name));
     return alone;
 }
@@ -193,6 +213,7 @@ bool claim_log(std::string_view name) {
 void release_claims() {
     if (!watched) return;
     for (const int claim : std::exchange(watched->claims, {})) ::close(claim);
+    watched->first_log = -1;
 }
 
 void note_state_files(std::string_view initial, std::string_view saved) {

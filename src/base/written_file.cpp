@@ -1,7 +1,6 @@
 #include "base/written_file.h"
 
 #include <fcntl.h>
-#include <sys/stat.h>
 
 #include <cerrno>
 
@@ -10,25 +9,11 @@
 
 namespace kor {
 
-namespace {
-
-// Of the file itself when the name is empty. The size and times that come with it may be old: asking a server
-// for them would first send it all that has been written.
-std::array<std::uint64_t, 3> identity_of(int folder, const std::string& name) {
-    struct statx found {};
-    const int flags = AT_STATX_DONT_SYNC | (name.empty() ? AT_EMPTY_PATH : 0);
-    if (::statx(folder, name.c_str(), flags, STATX_INO, &found) != 0) return {};
-    return {found.stx_ino, found.stx_dev_major, found.stx_dev_minor};
-}
-
-}  // namespace
-
 written_file::written_file(const std::string& name, start where) : name_(system_path(name).string()) {
     busy_file others(name);
     const int flags = O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | (where == anew ? O_TRUNC : 0);
     while ((file_ = descriptor(::open(name_.c_str(), flags, 0666))) < 0 && is_barred(name))
         others.wait_a_moment();
-    if (is_open()) identity_ = identity_of(file_, "");
 }
 
 bool written_file::write(std::string_view text) {
@@ -45,9 +30,5 @@ bool written_file::write(std::string_view text) {
     }
     return true;
 }
-
-void written_file::send() { ::sync_file_range(file_, 0, 0, SYNC_FILE_RANGE_WRITE); }
-
-bool written_file::is_in_place() const { return is_open() && identity_of(AT_FDCWD, name_) == identity_; }
 
 }  // namespace kor

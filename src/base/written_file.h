@@ -1,8 +1,6 @@
 // A text on its way to the disk. Where another program keeps its file from being written, it waits.
 #pragma once
 
-#include <array>
-#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -20,17 +18,10 @@ class written_file {
     bool is_open() const { return file_ >= 0; }
     bool write(std::string_view text);
     bool close() { return file_.close(); }
-    void send();  // to the server of a network folder, without waiting for it
-
-    // Whether its name still leads to it: someone may have removed or replaced it.
-    bool is_in_place() const;
 
   private:
-    using identity = std::array<std::uint64_t, 3>;
-
     std::string name_;
     descriptor file_;
-    identity identity_{};
 };
 
 }  // namespace kor

@@ -27,6 +27,7 @@ void read_if_possible(text_stream& cards, Value& value) {
 }
 
 void read_log_name(text_stream& cards) {
+    log_flush();
     const std::string before = diag_file;
     read_if_possible(cards, diag_file);
     note_own_output(diag_file, &diag_file);

@@ -49,6 +49,7 @@ void run_program(const std::vector<std::string>& arguments) {
         run_wave_alone();
     else
         flow_driver();
+    log_flush();
     stop_if_results_are_no_numbers();
     diag_stop_if_results_lost();
 }

@@ -13,7 +13,6 @@
 
 #include "base/busy_file.h"
 #include "base/descriptor.h"
-#include "base/network_folder.h"
 #include "datafile/dataset_primitives.h"
 #include "datafile/disk_room.h"
 #include "datafile/library.h"
@@ -94,6 +93,15 @@ h5_file open_without_its_locks(const std::string& name, bool read_only) {
     return opened;
 }
 
+bool is_reported(const std::string& cause) {
+    int count = 0;
+    std::vector<std::string> messages;
+    zlGetNumErrorMessages(count);
+    zlGetErrorMessages(count, messages);
+    return std::ranges::any_of(
+        messages, [&](const std::string& message) { return message.find(cause) != message.npos; });
+}
+
 zl_id write_stamp(zl_id file) {
     const zl_id status = zlpWriteStringDset(file, "File Type", file_type_text);
     if (status < 0) return status;
@@ -112,7 +120,14 @@ zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool i
         return zl_failed;
     }
     H5check();
-    h5_file created(H5Fcreate(name.c_str(), overwrite ? H5F_ACC_TRUNC : H5F_ACC_EXCL, H5P_DEFAULT, access));
+    h5_file created;
+    for (busy_file others(name);; others.wait_a_moment()) {
+        zlpClearErrorList();
+        created.out() =
+            H5Fcreate(name.c_str(), overwrite ? H5F_ACC_TRUNC : H5F_ACC_EXCL, H5P_DEFAULT, access);
+        // A folder of Windows keeps the name of a removed file until everyone has closed it.
+        if (created >= 0 || file_exists(name) || !is_reported(std::strerror(EEXIST))) break;
+    }
     if (created >= 0 && !in_memory) lock_to_write(descriptor_of(created));  // HDF5 fails where there are none
     const zl_id status = created < 0 ? zl_id(created) : write_stamp(created);
     return file = status < 0 ? status : created.release();
@@ -121,12 +136,12 @@ zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool i
 zl_id open_file(const std::string& name, bool read_only, zl_id& file) {
     file = -1;
     zlpPrepareForFile();
-    if (H5Fis_hdf5(name.c_str()) <= 0) return zl_not_hdf5;
     H5check();
     h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties()));
     if (opened < 0) opened = open_without_its_locks(name, read_only);
+    if (opened < 0) return H5Fis_hdf5(name.c_str()) > 0 ? zl_not_zelb : zl_not_hdf5;
     std::string file_type;
-    if (opened < 0 || zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text)
+    if (zlpReadStringDset(opened, "File Type", file_type) < 0 || file_type != file_type_text)
         return zl_not_zelb;
     zlpClearErrorList();  // of what the first try has left there
     return file = opened.release();
@@ -201,17 +216,15 @@ zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
 
 std::string zlWriteFailureCause(const std::string& name) {
     if (::access(name.c_str(), W_OK) != 0 && errno != ENOENT) return std::strerror(errno);
-    int count = 0;
-    std::vector<std::string> messages;
-    zlGetNumErrorMessages(count);
-    zlGetErrorMessages(count, messages);
-    for (const std::string& message : messages) {
-        if (message.starts_with("No room")) return "No room on the disk";
-        for (const int error : {ENOSPC, EDQUOT, EFBIG, EACCES, EROFS, ENOENT})
-            if (message.find(std::strerror(error)) != std::string::npos) return std::strerror(error);
-    }
+    if (is_reported("No room on the disk")) return "No room on the disk";
+    const auto reported = [](std::initializer_list<int> errors) {
+        const auto found =
+            std::ranges::find_if(errors, [](int error) { return is_reported(std::strerror(error)); });
+        return found == errors.end() ? "" : std::string(std::strerror(*found));
+    };
+    if (const std::string cause = reported({ENOSPC, EDQUOT, EFBIG, EROFS}); !cause.empty()) return cause;
     if (zlIsFileBusy(name)) return "The file is locked by another program";
-    return "";
+    return reported({EACCES, ENOENT});
 }
 
 zl_id zlGetLibraryVersion(float& version) {

@@ -62,7 +62,8 @@ void flow_step_stat(bool print) {
     line += ", " + cell_value("V", found.stat_v, found.stat_v.value, 7, 3);
     if (timing.solution_scheme != scheme_implicit)
         line += ", " + cell_value("CR", found.stat_cr, found.stat_cr.value, 6, 3);
-    diag_print_message(line);
+    console_line(line);
+    log_lines({line});  // with the next step's first message
 }
 
 }  // namespace kor

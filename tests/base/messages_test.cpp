@@ -8,7 +8,6 @@
 
 #include <csignal>
 #include <cstdlib>
-#include <filesystem>
 
 #include "base/crash_report.h"
 #include "support/fatal_message.h"
@@ -30,17 +29,18 @@ TEST(Messages, ReachTheLogInTheirLayout) {
     diag_file.clear();
 }
 
-TEST(Messages, ALogThatIsRemovedOrReplacedGoesOnUnderItsName) {
+TEST(Messages, LinesOfTheLogAloneComeInTheirOrder) {
     const temp_folder folder;
     diag_file = folder.file("log.txt");
     log_restart();
     diag_print_message("one");
-    std::filesystem::remove(diag_file);
-    diag_print_message("two");
-    EXPECT_EQ(read_text_file(diag_file), "two\n");
-    std::filesystem::rename(folder.write("edited.txt", "2\n"), diag_file);
-    diag_print_message("three");
-    EXPECT_EQ(read_text_file(diag_file), "2\nthree\n");
+    log_lines({"two", "three"});
+    log_lines({"four"});
+    diag_print_message("five");
+    EXPECT_EQ(read_text_file(diag_file), "one\ntwo\nthree\nfour\nfive\n");
+    log_lines({"six"});
+    log_flush();
+    EXPECT_EQ(read_text_file(diag_file), "one\ntwo\nthree\nfour\nfive\nsix\n");
     diag_file.clear();
 }
 

@@ -29,6 +29,7 @@ class StepEnd : public testing::Test {
     std::string log_of(const std::function<void()>& report) const {
         diag_file = folder_.write("log.txt", "");
         report();
+        log_flush();
         diag_file.clear();
         return read_text_file(folder_.file("log.txt"));
     }

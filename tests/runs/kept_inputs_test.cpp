@@ -1,5 +1,8 @@
 // No run loses an input to a result of the same name, and none takes its own files for inputs.
 #include <gtest/gtest.h>
+#include <sched.h>
+
+#include <thread>
 
 #include "base/run_files.h"
 #include "channel_grids.h"
@@ -97,6 +100,22 @@ TEST_F(KeptInputs, AndNoRunTouchesTheFilesOfOneThatGoesOn) {
         EXPECT_EQ(run().status, 0) << file;
         EXPECT_EQ(count_of(read("KOR_DIAG.txt"), "The log of the other run"), 0);
     }
+}
+
+TEST_F(KeptInputs, AndNoRunTouchesTheFilesOfOneInAnotherNetwork) {
+    const file_watch other_run;
+    bool is_elsewhere = false;
+    std::thread([&] {  // the network belongs to the thread
+        is_elsewhere = ::unshare(CLONE_NEWNET) == 0;
+        claim_log(folder.file("KOR_DIAG.txt"));
+        claim_file(folder.file("case_wse.h5"));
+    })
+        .join();
+    if (!is_elsewhere) GTEST_SKIP() << "Only root can have another network";
+    const program_run result = run_flow("");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_EQ(count_of(result.console, "Another run is still using this file:\n  case_wse.h5"), 1)
+        << result.console;
 }
 
 TEST_F(KeptInputs, AndCasesInOneFolderShareTheirLog) {

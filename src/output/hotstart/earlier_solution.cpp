@@ -42,7 +42,9 @@ void check_group(const output_group& group, const dataset_table& datasets, doubl
         diag_print_error("Could not continue the solution file: ", "  " + name, "  " + reason,
                          "  Move it away, and this run begins a new one");
     };
-    if (zlIsFileBusy(name)) refuse("It is in use by another program");
+    if (zlIsFileBusy(name))
+        diag_print_error("Could not continue the solution file: ", "  " + name,
+                         "  It is in use by another program");
     zl_file file;
     zl_id status = 0;
     zelb_open_file(name, !zelb_read_only, file, status);

@@ -1,5 +1,6 @@
 // Saves the state from which a later run can go on. The file is written under another name and takes the
 // place of the last one only when it is whole, so that a run may be killed at any time.
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 
@@ -9,6 +10,7 @@
 #include "base/interruption.h"
 #include "base/messages.h"
 #include "base/run_files.h"
+#include "datafile/zelb.h"
 #include "grid/grid.h"
 #include "io/datasets.h"
 #include "output/due_times.h"
@@ -130,7 +132,15 @@ void hotstart_write_now() {
     const temporary_file fresh(hotstart.hotstart_file);
     if (!write_state(fresh.name())) return;
     const auto old = system_path(hotstart.hotstart_file), written = system_path(fresh.name());
-    if (!when_free(old, [&] { return std::rename(written.c_str(), old.c_str()) == 0; }))
+    const auto replace = [&] {
+        // Even a refused replacement would remove the old state there, as soon as it is free.
+        if (is_in_windows_folder(old) && zlIsFileBusy(old)) {
+            errno = EBUSY;
+            return false;
+        }
+        return std::rename(written.c_str(), old.c_str()) == 0;
+    };
+    if (!when_free(old, replace))
         diag_print_error("Could not write file: ", hotstart.hotstart_file, system_cause());
 }
 

@@ -50,8 +50,9 @@ temporary_file::~temporary_file() { file_delete(name_); }
 saved_state::saved_state() : copy_(in_folder_for_temporaries(hotstart.ic_file)) {
     std::error_code error;
     if (!std::filesystem::copy_file(system_path(hotstart.ic_file), system_path(copy_.name()), error))
-        diag_print_error("Could not copy the Initial Condition File: ", hotstart.ic_file,
-                         "  To: " + copy_.name(), "  " + error.message());
+        diag_print_error(
+            "Could not copy the Initial Condition File: ", hotstart.ic_file, "  To: " + copy_.name(),
+            "  " + (zlIsFileBusy(hotstart.ic_file) ? "It is in use by another program" : error.message()));
     zl_id status = 0;
     zelb_open_file(copy_.name(), zelb_read_only, file_, status);
     if (status < 0)
