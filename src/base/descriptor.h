@@ -1,7 +1,9 @@
 #pragma once
 
+#include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <utility>
 
 namespace kor {
@@ -24,5 +26,15 @@ class descriptor {
   private:
     int number_ = -1;
 };
+
+// Locks bytes of an open file, by default all; the kind is one of fcntl's. False when another program's lock
+// is in the way: some network folders have no locks, and none is there.
+inline bool lock_bytes(int file, short kind, off_t first = 0, off_t count = 0) {
+    struct flock bytes {};
+    bytes.l_type = kind;
+    bytes.l_start = first;
+    bytes.l_len = count;
+    return ::fcntl(file, F_OFD_SETLK, &bytes) == 0 || (errno != EAGAIN && errno != EACCES);
+}
 
 }  // namespace kor

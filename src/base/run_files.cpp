@@ -4,7 +4,6 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -15,6 +14,7 @@
 #include <thread>
 #include <utility>
 
+#include "base/descriptor.h"
 #include "base/files.h"
 #include "base/held_log.h"
 #include "base/messages.h"
@@ -37,7 +37,7 @@ struct watched_files {
     file_names inputs, possible_inputs, outputs, continued, claimed, shared_logs;
     std::vector<owned_output> owned;
     std::string initial_state;
-    std::vector<int> claims;  // open sockets and logs
+    std::vector<descriptor> claims;  // sockets and logs
     int first_log = -1;
 };
 std::optional<watched_files> watched;
@@ -91,41 +91,29 @@ bool becomes_free(const std::function<bool()>& is_taken) {
     return true;
 }
 
-bool take_name(const std::string& name, std::vector<int>& claims) {
+bool take_name(const std::string& name) {
     sockaddr_un address = {};
     address.sun_family = AF_UNIX;
     name.copy(address.sun_path + 1, name.size());  // behind a zero, which says that there is no file
     const socklen_t length = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
     const int claim = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (claim < 0) return true;
-    claims.push_back(claim);
+    watched->claims.emplace_back(claim);
     return becomes_free([&] {
         return ::bind(claim, reinterpret_cast<const sockaddr*>(&address), length) != 0 && errno == EADDRINUSE;
     });
 }
 
-// Locks a byte of a log far behind its end: a lock where it is would keep everyone from writing in folders of
-// Windows. False when another run has this byte.
+// Bytes of a log that runs lock are far behind its end: a lock where it is would keep everyone from writing
+// in folders of Windows.
 constexpr off_t byte_of_log = off_t(1) << 62, first_byte_of_names = off_t(1) << 61;
 
-bool lock_byte(int log, off_t byte, short kind) {
-    struct flock far_byte {};
-    far_byte.l_type = kind;
-    far_byte.l_start = byte;
-    far_byte.l_len = 1;
-    return ::fcntl(log, F_OFD_SETLK, &far_byte) == 0 || (errno != EAGAIN && errno != EACCES);
-}
-
 // Other computers, and containers with networks of their own, do not see a name that is taken here. They do
-// see a lock on the log, if they share it. They may know the folder by another path, but its number is the
-// same.
-bool lock_name(const std::string& file) {
-    const std::filesystem::path place = place_of(file);
-    struct stat folder = {};
-    if (::stat(place.parent_path().c_str(), &folder) != 0) return true;
-    const auto key = std::hash<std::string>()(std::to_string(folder.st_ino) + place.filename().string());
-    const off_t byte = first_byte_of_names + off_t(std::uint32_t(key));
-    return becomes_free([&] { return !lock_byte(watched->first_log, byte, F_WRLCK); });
+// see a lock on the log, if they share it. They number the folder's device otherwise, but not the folder.
+bool lock_name(const std::string& name) {
+    const std::string without_device = name.substr(name.find(' ', std::string("kor ").size()));
+    const off_t byte = first_byte_of_names + off_t(std::uint32_t(std::hash<std::string>()(without_device)));
+    return becomes_free([&] { return !lock_bytes(watched->first_log, F_WRLCK, byte, 1); });
 }
 
 void check_not_written(const std::string& input) {
@@ -147,10 +135,7 @@ void warn_of_namesake(const std::string& input) {
 }  // namespace
 
 file_watch::file_watch() { watched.emplace(); }
-file_watch::~file_watch() {
-    release_claims();
-    watched.reset();
-}
+file_watch::~file_watch() { watched.reset(); }
 
 void note_input(std::string_view given) {
     if (!watched || own_readers > 0) return;
@@ -189,7 +174,7 @@ void claim_file(std::string_view given) {
     if (!watched) return;
     const std::string file = trimmed(given), name = claim_name(file);
     if (name.empty() || has_name(watched->claimed, name)) return;
-    if (!take_name(name, watched->claims) || !lock_name(file)) {
+    if (!take_name(name) || !lock_name(name)) {
         for (const std::string& log : watched->shared_logs) log_keep_out_of(log);
         diag_print_error("Another run is still using this file: ", "  " + file,
                          "  Wait for its end, or give one of the two other files or another working folder");
@@ -202,17 +187,17 @@ bool claim_log(std::string_view name) {
     if (!watched) return true;
     const int log = ::open(system_path(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
     if (log < 0) return true;  // the first message will tell
-    watched->claims.push_back(log);
+    watched->claims.emplace_back(log);
     if (watched->first_log < 0) watched->first_log = log;
-    const bool alone = lock_byte(log, byte_of_log, F_WRLCK);
-    lock_byte(log, byte_of_log, F_RDLCK);
+    const bool alone = lock_bytes(log, F_WRLCK, byte_of_log, 1);
+    lock_bytes(log, F_RDLCK, byte_of_log, 1);
     if (!alone) watched->shared_logs.push_back(trimmed(name));
     return alone;
 }
 
 void release_claims() {
     if (!watched) return;
-    for (const int claim : std::exchange(watched->claims, {})) ::close(claim);
+    watched->claims.clear();
     watched->first_log = -1;
 }
 

@@ -9,6 +9,8 @@
 #include <cstdio>
 #include <utility>
 
+#include "base/descriptor.h"
+
 namespace kor {
 
 int thread_choice::next(double seconds, double lost) {
@@ -49,10 +51,8 @@ struct {
 // not tell
 double waited() {
     char text[64] = {};
-    const int file = ::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC);
-    if (file < 0) return 0;
+    const descriptor file(::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC));
     const bool has_text = ::read(file, text, sizeof text - 1) > 0;
-    ::close(file);
     unsigned long long nanoseconds = 0;  // behind those for which it has run
     return has_text && std::sscanf(text, "%*u %llu", &nanoseconds) == 1 ? 1e-9 * double(nanoseconds) : 0;
 }

@@ -35,13 +35,6 @@ bool can_grow_to(int descriptor, std::uint64_t size) {
 
 }  // namespace
 
-int descriptor_of(zl_id file) {
-    const h5_properties access(H5Fget_access_plist(file));
-    void* handle = nullptr;
-    if (H5Pget_driver(access) != H5FD_SEC2 || H5Fget_vfd_handle(file, access, &handle) < 0) return -1;
-    return *static_cast<int*>(handle);
-}
-
 bool reserve_room(zl_id object, std::uint64_t bytes, bookkeeping extra) {
     const quiet_errors quiet;  // a wrong identifier is for the write itself to report
     const h5_file file(H5Iget_file_id(object));

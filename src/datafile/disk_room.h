@@ -18,6 +18,4 @@ enum class bookkeeping : std::uint64_t { one_item = 16384, several_items = 65536
 // error list, when there is none.
 bool reserve_room(zl_id object, std::uint64_t bytes, bookkeeping extra);
 
-int descriptor_of(zl_id file);  // the system's; negative for a file that lives in memory
-
 }  // namespace kor

@@ -14,7 +14,6 @@
 #include "base/busy_file.h"
 #include "base/descriptor.h"
 #include "datafile/dataset_primitives.h"
-#include "datafile/disk_room.h"
 #include "datafile/library.h"
 #include "datafile/object_primitives.h"
 
@@ -26,11 +25,15 @@ constexpr char file_type_text[] = "Zelb";
 
 enum class locks { of_hdf5, none };
 
-h5_properties access_properties(locks kind = locks::of_hdf5) {
+h5_properties access_properties(locks kind) {
     h5_properties access(H5Pcreate(H5P_FILE_ACCESS));
     H5Pset_fclose_degree(access, H5F_CLOSE_STRONG);
     if (kind == locks::none) H5Pset_file_locking(access, false, true);
     return access;
+}
+
+h5_file open_hdf5(const std::string& name, bool read_only, locks kind) {
+    return h5_file(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties(kind)));
 }
 
 // Some network folders have no locks: nobody's is in the way there.
@@ -38,25 +41,22 @@ bool is_refused(int file, int lock) {
     return ::flock(file, lock | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EACCES);
 }
 
-// Whether a program that writes beside readers keeps others like itself out, by a lock that readers do not
-// know. On NFS all locks are of one kind, so that a reader's can refuse this one; the answers there tell of
-// no writer.
-bool has_writer_beside_readers(int file) {
+// A lock that readers do not know, against others that write beside them. On NFS all locks are of one kind,
+// so that a reader's can refuse this one; the answers there tell of no writer.
+bool lock_beside_readers(int file) {
     for (int looks_left = 2; looks_left > 0; --looks_left) {
-        struct flock whole_file {};
-        whole_file.l_type = F_WRLCK;
-        whole_file.l_whence = SEEK_SET;
-        if (::fcntl(file, F_OFD_SETLK, &whole_file) == 0 || (errno != EAGAIN && errno != EACCES))
-            return false;
-        if (::fcntl(file, F_OFD_GETLK, &whole_file) == 0 && whole_file.l_type == F_WRLCK) return true;
+        if (lock_bytes(file, F_WRLCK)) return true;
+        struct flock in_the_way {};
+        in_the_way.l_type = F_WRLCK;
+        if (::fcntl(file, F_OFD_GETLK, &in_the_way) == 0 && in_the_way.l_type == F_WRLCK) return false;
     }
-    return false;
+    return true;
 }
 
 // HDF5 locks every open file: for itself alone to write, together with others to read. Who writes beside
 // readers shares their lock, which keeps those out who want the file for themselves.
 bool lock_to_write(int file) {
-    return !is_refused(file, LOCK_EX) || (!is_refused(file, LOCK_SH) && !has_writer_beside_readers(file));
+    return !is_refused(file, LOCK_EX) || (!is_refused(file, LOCK_SH) && lock_beside_readers(file));
 }
 
 // In folders of Windows readers, too, keep everyone from writing.
@@ -85,8 +85,7 @@ h5_file open_without_its_locks(const std::string& name, bool read_only) {
     // Nobody begins to write between this lock and the one on the opened file.
     const descriptor guard(::open(name.c_str(), (read_only ? O_RDONLY : O_RDWR) | O_CLOEXEC));
     if (guard < 0 || is_refused(guard, LOCK_SH) || (!read_only && is_in_windows_folder(name))) return {};
-    h5_file opened(
-        H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties(locks::none)));
+    h5_file opened = open_hdf5(name, read_only, locks::none);
     if (opened < 0) return opened;
     const int file = descriptor_of(opened);
     if (read_only ? is_refused(file, LOCK_SH) : !lock_to_write(file)) opened.reset();
@@ -128,7 +127,7 @@ zl_id zlpCreateFile(const std::string& name, zl_id& file, bool overwrite, bool i
         // A folder of Windows keeps the name of a removed file until everyone has closed it.
         if (created >= 0 || file_exists(name) || !is_reported(std::strerror(EEXIST))) break;
     }
-    if (created >= 0 && !in_memory) lock_to_write(descriptor_of(created));  // HDF5 fails where there are none
+    if (created >= 0) lock_to_write(descriptor_of(created));  // HDF5 fails where there are none
     const zl_id status = created < 0 ? zl_id(created) : write_stamp(created);
     return file = status < 0 ? status : created.release();
 }
@@ -137,7 +136,7 @@ zl_id open_file(const std::string& name, bool read_only, zl_id& file) {
     file = -1;
     zlpPrepareForFile();
     H5check();
-    h5_file opened(H5Fopen(name.c_str(), read_only ? H5F_ACC_RDONLY : H5F_ACC_RDWR, access_properties()));
+    h5_file opened = open_hdf5(name, read_only, locks::of_hdf5);
     if (opened < 0) opened = open_without_its_locks(name, read_only);
     if (opened < 0) return H5Fis_hdf5(name.c_str()) > 0 ? zl_not_zelb : zl_not_hdf5;
     std::string file_type;
@@ -217,10 +216,10 @@ zl_id zlCloseFile(zl_id file) { return H5Fclose(file); }
 std::string zlWriteFailureCause(const std::string& name) {
     if (::access(name.c_str(), W_OK) != 0 && errno != ENOENT) return std::strerror(errno);
     if (is_reported("No room on the disk")) return "No room on the disk";
-    const auto reported = [](std::initializer_list<int> errors) {
-        const auto found =
-            std::ranges::find_if(errors, [](int error) { return is_reported(std::strerror(error)); });
-        return found == errors.end() ? "" : std::string(std::strerror(*found));
+    const auto reported = [](std::initializer_list<int> errors) -> std::string {
+        for (const int error : errors)
+            if (is_reported(std::strerror(error))) return std::strerror(error);
+        return "";
     };
     if (const std::string cause = reported({ENOSPC, EDQUOT, EFBIG, EROFS}); !cause.empty()) return cause;
     if (zlIsFileBusy(name)) return "The file is locked by another program";

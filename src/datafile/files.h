@@ -21,7 +21,7 @@ zl_id zlOpenFile(const std::string& name, zl_id& file, bool read_only);
 bool zlIsFileBusy(const std::string& name);  // whether zlOpenFile would wait for it in order to write
 // Of zlOpenFile, in a user's words.
 std::string zlOpenFailureCause(const std::string& name, zl_id status);
-zl_id zlCloseFile(zl_id file);                 // and everything still open in it
+zl_id zlCloseFile(zl_id file);  // and everything still open in it
 // In a user's words, why the file could not be written just now; empty when that is not known. To be asked
 // once the file is closed and before another one is opened.
 std::string zlWriteFailureCause(const std::string& name);

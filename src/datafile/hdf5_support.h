@@ -59,6 +59,9 @@ inline constexpr H5T_class_t value_class = std::is_floating_point_v<T> ? H5T_FLO
 // Type of a fixed-length text of so many bytes, its NUL included.
 h5_type string_type(std::size_t size);
 
+// The system's descriptor of a file; negative for one that lives in memory.
+int descriptor_of(zl_id file);
+
 // Error list and storage types (library.cpp).
 void zlpPrepareForFile();  // before every opening or creation: initialises once, empties the error list
 void zlpAddErrorMessage(const std::string& text);

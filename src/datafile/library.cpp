@@ -184,4 +184,11 @@ h5_type string_type(std::size_t size) {
     return type;
 }
 
+int descriptor_of(zl_id file) {
+    const h5_properties access(H5Fget_access_plist(file));
+    void* handle = nullptr;
+    if (H5Pget_driver(access) != H5FD_SEC2 || H5Fget_vfd_handle(file, access, &handle) < 0) return -1;
+    return *static_cast<int*>(handle);
+}
+
 }  // namespace kor
