@@ -10,6 +10,7 @@
 #include "solvers/row_schedule.h"
 #include "solvers/shared_loops.h"
 #include "solvers/solver_def.h"
+#include "solvers/vector_kernels.h"
 #include "state/flow_state.h"
 
 namespace kor {
@@ -21,43 +22,48 @@ void ready_work_vector(cell_array<float>& work) {
 
 void solver_alloc() {
     const int index = solver.solver_index;
-    const bool incomplete_lu = index == solver_bicgstab || index == solver_gmres || index == solver_hybrid;
-    if (incomplete_lu) {
+    if (index < solver_iccg) {
         csr_pattern();
         keep_factors(flow_matrices);
-        solver.ilu_lfil = index == solver_gmres ? 8 : 35;
+        solver.ilu_lfil = index == solver_bicgstab || index == solver_hybrid ? 35 : 8;
     }
     if (index >= solver_sip) cell_schedule.build();
-    if (incomplete_lu || index >= solver_sip) matrix_product_init();
+    matrix_product_init();
 }
 
 namespace {
+
+// Of one cell, divided by the diagonal
+float residual(const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& su,
+               const cell_array<float>& phi, int i) {
+    return flow.iwet(i) == 0 ? 0.0f : (su(i) - ap(i) * phi(i) + neighbour_sum(acoef, phi, i)) / ap(i);
+}
+
+// The root mean square of what residual_of(i) gives for the active cells
+template <class Residual>
+float norm_of(const Residual& residual_of) {
+    const float sum = sum_over(grid.ncells, [&](int i) {
+        const float value = residual_of(i);
+        return value * value;
+    });
+    return std::sqrt(sum / float(grid.ncells));
+}
 
 // Forms the relaxed diagonal, adds the relaxation's share to the source, and gives the norm of the residual.
 float relax_equation(const face_array<float>& acoef, cell_array<float>& su, const cell_array<float>& sp,
                      cell_array<float>& res, const cell_array<float>& phi, float relaxation,
                      cell_array<float>& ap) {
-    const auto& iwet = flow.iwet;
-    const float sum = sum_over(grid.ncells, [&](int i) {
+    return norm_of([&](int i) {
         float diagonal = -sp(i);
         for (int k = 1; k <= grid.ncface(i); ++k) diagonal += acoef(k, i);
         ap(i) = diagonal * (1.0f / relaxation);
         su(i) += (1.0f - relaxation) * ap(i) * phi(i);
-        res(i) = iwet(i) == 0 ? 0.0f : (su(i) - ap(i) * phi(i) + neighbour_sum(acoef, phi, i)) / ap(i);
-        return res(i) * res(i);
+        return res(i) = residual(acoef, ap, su, phi, i);
     });
-    return std::sqrt(sum / float(grid.ncells));
 }
 
-}  // namespace
-
-void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_array<float>& sp,
-           cell_array<float>& res, cell_array<float>& phi, int ieq) {
-    static cell_array<float> ap;
-    ready_work_vector(ap);
-    const float norm = relax_equation(acoef, su, sp, res, phi, solver.relax[ieq], ap);
-    solver.resid[ieq] = norm;
-
+void use_chosen_solver(const face_array<float>& acoef, const cell_array<float>& ap,
+                       const cell_array<float>& su, cell_array<float>& phi, int ieq) {
     using solver_call = void (*)(int, const face_array<float>&, const cell_array<float>&,
                                  const cell_array<float>&, cell_array<float>&);
     const auto run_solver = [&](solver_call call) { call(solver.maxit[ieq], acoef, ap, su, phi); };
@@ -65,6 +71,7 @@ void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_arr
         call(solver.maxit[ieq], solver.sor_constant, acoef, ap, su, phi);
     };
     const bool pressure = ieq == eq_pressure;
+    const float norm = solver.resid[ieq];
     const bool nearly_solved = pressure && norm < 0.001f;
     switch (solver.solver_index) {
         case solver_gauss_seidel:
@@ -109,6 +116,36 @@ void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_arr
         default:
             break;  // ADI solves nothing
     }
+}
+
+// Gauss-Seidel sweeps and SIP carry a correction only some cells far, and SIP may diverge beside dry cells.
+bool may_miss_the_level() { return solver_depends_on_threads() || solver.solver_index == solver_sip; }
+
+// What such a solver leaves shows in no residual by which a step is judged, so GMRES takes its place where
+// that is much. It starts afresh: a diverged solution would lead it astray.
+void solve_level(const face_array<float>& acoef, const cell_array<float>& ap, const cell_array<float>& su,
+                 cell_array<float>& phi) {
+    static cell_array<float> first_guess;
+    ready_work_vector(first_guess);
+    aesmbk(grid.ncells, 1.0f, phi.data(), first_guess.data());
+    use_chosen_solver(acoef, ap, su, phi, eq_pressure);
+    const float left = norm_of([&](int i) { return residual(acoef, ap, su, phi, i); });
+    if (left <= 0.001f * solver.resid[eq_pressure]) return;
+    aesmbk(grid.ncells, 1.0f, first_guess.data(), phi.data());
+    pgmres(solver.maxit[eq_pressure], acoef, ap, su, phi);
+}
+
+}  // namespace
+
+void solve(const face_array<float>& acoef, cell_array<float>& su, const cell_array<float>& sp,
+           cell_array<float>& res, cell_array<float>& phi, int ieq) {
+    static cell_array<float> ap;
+    ready_work_vector(ap);
+    solver.resid[ieq] = relax_equation(acoef, su, sp, res, phi, solver.relax[ieq], ap);
+    if (ieq == eq_pressure && may_miss_the_level())
+        solve_level(acoef, ap, su, phi);
+    else
+        use_chosen_solver(acoef, ap, su, phi, ieq);
 
     solver.solver_status = status_iterate;
     if (!run.debug_mode) return;

@@ -8,6 +8,7 @@
 #include "flow/flow.h"
 #include "flow/flow_step.h"
 #include "flow/friction_formulas.h"
+#include "numerics/gradients/derivatives.h"
 #include "solvers/solver_def.h"
 #include "state/boundary_state.h"
 #include "state/fric_state.h"
@@ -129,15 +130,26 @@ TEST_P(OpenWater, ALakeThatSpillsAboveTheSeaKeepsItsInflowInLongSteps) {
     EXPECT_NEAR(flow.eta(grid.ncells), std::pow(inflow / width / 1.705, 2.0 / 3.0), 0.08);  // a broad crest
 }
 
-// With an even limit of the iterations and an odd one
+// With an even limit of the iterations and an odd one, and with choices that made the iterations jump
 TEST_P(OpenWater, ATidalStraitKeepsItsLongSteps) {
-    for (const int iterations : {20, 21}) {
+    const struct {
+        int minutes, iterations, adv_scheme, limiter;
+    } choices[] = {{30, 20, adv_scheme_exponential, limiter_none},
+                   {30, 21, adv_scheme_exponential, limiter_none},
+                   {10, 20, adv_scheme_hoab, limiter_none},
+                   {30, 20, adv_scheme_exponential, limiter_lcd},
+                   {30, 20, adv_scheme_exponential, limiter_lcdv}};
+    for (const auto& [minutes, iterations, adv_scheme, limiter] : choices) {
+        SCOPED_TRACE(std::to_string(iterations) + " " + std::to_string(adv_scheme) + " " +
+                     std::to_string(limiter));
         const auto depth = [](double x, double y) {
             return 6.0 + 4.0 * std::sin(x / 200) * std::sin(y / 150);
         };
         make_grid(15, 60, {.depth = depth, .cell_size = 50.0});
-        flow_run run(1800.0f);
+        flow_run run(60.0f * float(minutes));
         timing.duration_ramp = 3.0f;
+        timing.adv_scheme = adv_scheme;
+        der.der_limiter = limiter;
         const auto tide = [](double phase) {
             return "WSE_BEGIN\nWSE_CONSTITUENTS HARMONIC\nWSE_END\nHARMONIC_BEGIN\nHARMONIC 30 1.2 " +
                    std::to_string(phase) + "\nHARMONIC_END";
@@ -148,7 +160,7 @@ TEST_P(OpenWater, ATidalStraitKeepsItsLongSteps) {
         solver.outer_maxit = solver.outer_maxit_base = iterations;
         int steps = 0;
         for (; timing.time_hrs < 12.0f; ++steps) run.step();
-        EXPECT_LE(steps, 26) << iterations;  // of which 24 are as long as given
+        EXPECT_LE(steps, 12 * 60 / minutes + 2);  // two more than if all were as long as given
     }
 }
 

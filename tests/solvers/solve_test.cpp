@@ -127,6 +127,24 @@ TEST_P(EverySolver, CopesWithTheLevelsOfDryCells) {
     }
 }
 
+// Only one end gives the water of a closed channel its level.
+TEST_P(EverySolver, BringsALevelToTheFarEndOfAChannel) {
+    make_cartesian_grid(40, 3, {.uniform = true});
+    choose_solver(GetParam());
+    const int total = grid.ncells_total;
+    face_array<float> acoef(4, total);
+    for (int i = 1; i <= grid.ncells; ++i)
+        for (int k = 1; k <= 4; ++k)
+            acoef(k, i) = grid.cell2cell(k, i) <= grid.ncells || (k == 4 && grid.x(i) < grid.x(2));
+    cell_array<float> su(total), res(total), phi(total);
+    const cell_array<float> sp(total);
+    for (int i = grid.ncells + 1; i <= total; ++i) phi(i) = 1.0f;
+    solve(acoef, su, sp, res, phi, eq_pressure);
+    float worst = 0.0f;
+    for (int i = 1; i <= grid.ncells; ++i) worst = std::max(worst, std::fabs(1.0f - phi(i)));
+    EXPECT_LT(worst, 0.01f);
+}
+
 TEST_P(EverySolver, LeavesAnExactStartUnchanged) {
     make_cartesian_grid(22, 17);
     choose_solver(GetParam());

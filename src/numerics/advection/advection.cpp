@@ -45,9 +45,12 @@ advection_function adv_weight_scalar(int adv_scheme) {
     }
 }
 
-void defcor_vec(int adv_scheme, const cell_array<float>& u, const cell_array<float>& v,
-                const cell_array<float>& dux, const cell_array<float>& duy, const cell_array<float>& dvx,
-                const cell_array<float>& dvy, cell_array<float>& su, cell_array<float>& sv) {
+namespace {
+
+void correct_velocities(int adv_scheme, const cell_array<float>& u, const cell_array<float>& v,
+                        const cell_array<float>& dux, const cell_array<float>& duy,
+                        const cell_array<float>& dvx, const cell_array<float>& dvy, cell_array<float>& su,
+                        cell_array<float>& sv) {
     const bool uniform = grid_is_uniform();
     if (const nvd_function nvd = nvd_of(adv_scheme)) {
         if (uniform)
@@ -61,6 +64,31 @@ void defcor_vec(int adv_scheme, const cell_array<float>& u, const cell_array<flo
             defcorhlpagradvec(u, v, dux, duy, dvx, dvy, su, sv);
     } else if (adv_scheme != adv_scheme_none && !uniform) {
         defcorparagradvec(dux, duy, dvx, dvy, su, sv);
+    }
+}
+
+}  // namespace
+
+void defcor_vec(int adv_scheme, const cell_array<float>& u, const cell_array<float>& v,
+                const cell_array<float>& dux, const cell_array<float>& duy, const cell_array<float>& dvx,
+                const cell_array<float>& dvy, cell_array<float>& su, cell_array<float>& sv) {
+    if (adv_scheme != adv_scheme_hoab)
+        return correct_velocities(adv_scheme, u, v, dux, duy, dvx, dvy, su, sv);
+
+    // The steepest scheme: its corrections jump from one iteration of the flow to the next, while their
+    // running mean settles.
+    static cell_array<float> now_u, now_v, mean_u, mean_v;
+    const bool first = timing.flow_iter <= 1;
+    if (first)
+        for (auto* field : {&now_u, &now_v, &mean_u, &mean_v}) field->alloc(grid.ncells_total);
+    now_u.fill(0.0f);
+    now_v.fill(0.0f);
+    correct_velocities(adv_scheme, u, v, dux, duy, dvx, dvy, now_u, now_v);
+    const float share = first ? 1.0f : 1.0f / 3.0f;
+#pragma omp parallel for schedule(static)
+    for (int i = 1; i <= grid.ncells; ++i) {
+        su(i) += mean_u(i) += share * (now_u(i) - mean_u(i));
+        sv(i) += mean_v(i) += share * (now_v(i) - mean_v(i));
     }
 }
 

@@ -157,6 +157,23 @@ float mesh_face_response(int k, int i) { return of_both_cells(responses, k, i); 
 
 float mesh_planes_parting(int k, int i) { return of_both_cells(partings, k, i); }
 
+namespace {
+
+// LCD and LCDV hold a plane to each neighbour alone, and so every plane at a wall flat: the dummy cell has
+// the level of its cell. The fluxes live on the planes, and steps would not converge.
+int surface_limiter() {
+    switch (der.der_limiter) {
+        case limiter_lcd:
+            return limiter_bj;
+        case limiter_lcdv:
+            return limiter_bjv;
+        default:
+            return der.der_limiter;
+    }
+}
+
+}  // namespace
+
 void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes) {
     slopes.fit_to_grid();
 #pragma omp parallel for schedule(static)
@@ -177,7 +194,7 @@ void mesh_slopes(const cell_array<float>& phi, cell_vectors& slopes) {
         slopes.x(i) = x;
         slopes.y(i) = y;
     }
-    if (der.der_limiter > 0) der_limit(phi, der.der_limiter, slopes.x, slopes.y);
+    if (der.der_limiter > 0) der_limit(phi, surface_limiter(), slopes.x, slopes.y);
 }
 
 namespace {
