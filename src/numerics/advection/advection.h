@@ -55,7 +55,8 @@ void with_advection_function(advection_function A, Body&& body) {
 }
 
 // Deferred corrections by scheme and grid, taken from the sources as they stand. They read grid, flow.iwet,
-// flow.flux and, on grids that are not uniform, flow.acoef and the gradients.
+// flow.flux and, on grids that are not uniform, flow.acoef and the gradients. For HOAB defcor_vec also keeps
+// a mean over the outer iterations of a step, so it is called once in each.
 void defcor_vec(int adv_scheme, const cell_array<float>& u, const cell_array<float>& v,
                 const cell_array<float>& dux, const cell_array<float>& duy, const cell_array<float>& dvx,
                 const cell_array<float>& dvy, cell_array<float>& su, cell_array<float>& sv);
