@@ -53,11 +53,11 @@ float strength_of_answer(const flow_face& f) {
 
 // At skewed faces between cells the answer is up to three times as strong again. A coefficient for the worst
 // of them would be slow everywhere else. Two factors that take turns reduce weak and strong answers alike, as
-// in Chebyshev's iteration. The larger one has the last turn, as a step is judged by the residual there,
-// which the other raises six times.
+// in Chebyshev's iteration. A step is judged in its even turns and in the last one, so the larger factor has
+// these: the other raises the residual six times. It never has two in a row.
 float factor_of_this_turn() {
-    const int iterations_left = solver.outer_maxit - timing.flow_iter;
-    return iterations_left % 2 == 0 ? 3.0f : 1.2f;
+    const int turn = timing.flow_iter, last = solver.outer_maxit;
+    return turn == last || (turn % 2 == 0 && turn != last - 1) ? 3.0f : 1.2f;
 }
 
 // The correction's coefficient, and the flux that the difference of p alone makes: between cells that of

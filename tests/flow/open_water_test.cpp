@@ -265,6 +265,22 @@ TEST(IrregularMesh, AGapOneTriangleWideNeedsNoShorterSteps) {
     }
 }
 
+TEST(IrregularMesh, DryingFlatsNeedNoMoreStepsWithAnOddLimitOfIterations) {
+    const auto steps_with_limit = [](int iterations) {
+        const auto depth = [](double x, double y) {
+            return 2.0 - y / 600.0 + 0.4 * std::sin(x / 130.0) * std::cos(y / 210.0);
+        };
+        make_irregular_mesh(10, 20, 1, {.depth = depth, .cell_size = 100.0});
+        flow_run run(900.0f);
+        start_with_tide(run);
+        solver.outer_maxit = solver.outer_maxit_base = iterations;
+        int steps = 0;
+        for (; timing.time_hrs < 12.0f; ++steps) run.step();
+        return steps;
+    };
+    EXPECT_LE(steps_with_limit(21), steps_with_limit(20));
+}
+
 // Rivers are often meshed so. A rise of the level across the short side of such a triangle tilts its plane,
 // which then parts from those beyond its long sides, where much water passes. And what the gradients of the
 // velocities add along these sides must not grow.
