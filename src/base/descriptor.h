@@ -27,14 +27,27 @@ class descriptor {
     int number_ = -1;
 };
 
-// Locks bytes of an open file, by default all; the kind is one of fcntl's. False when another program's lock
-// is in the way: some network folders have no locks, and none is there.
-inline bool lock_bytes(int file, short kind, off_t first = 0, off_t count = 0) {
+// For fcntl; without a count all bytes of a file.
+inline struct flock byte_lock(short kind, off_t first = 0, off_t count = 0) {
     struct flock bytes {};
     bytes.l_type = kind;
     bytes.l_start = first;
     bytes.l_len = count;
+    return bytes;
+}
+
+// Locks bytes of an open file; the kind is one of fcntl's. False when another program's lock is in the way:
+// some network folders have no locks, and none is there.
+inline bool lock_bytes(int file, short kind, off_t first = 0, off_t count = 0) {
+    struct flock bytes = byte_lock(kind, first, count);
     return ::fcntl(file, F_OFD_SETLK, &bytes) == 0 || (errno != EAGAIN && errno != EACCES);
+}
+
+// The kind of lock by which another program keeps this one from writing there: F_UNLCK for none. Negative
+// where that cannot be told.
+inline int lock_in_the_way(int file, off_t first = 0, off_t count = 0) {
+    struct flock bytes = byte_lock(F_WRLCK, first, count);
+    return ::fcntl(file, F_OFD_GETLK, &bytes) == 0 ? bytes.l_type : -1;
 }
 
 }  // namespace kor

@@ -1,5 +1,7 @@
 #include "base/files.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "base/run_files.h"
@@ -65,6 +67,10 @@ void file_delete(std::string_view name) {
     note_output(name);
     std::error_code ignored;
     std::filesystem::remove(system_path(name), ignored);
+}
+
+void delete_unwritable_file(std::string_view name) {
+    if (file_exists(name) && ::access(system_path(name).c_str(), W_OK) != 0) file_delete(name);
 }
 
 }  // namespace kor

@@ -28,5 +28,8 @@ std::string file_in_any_case(std::string_view name);
 // the first.
 std::string found_file(std::string_view name, std::string_view folder);
 void file_delete(std::string_view name);
+// What an earlier run has left gives way to a new result, also where this run may not write it: it is another
+// user's then.
+void delete_unwritable_file(std::string_view name);
 
 }  // namespace kor

@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -180,6 +181,18 @@ void claim_file(std::string_view given) {
                          "  Wait for its end, or give one of the two other files or another working folder");
     }
     watched->claimed.push_back(name);
+}
+
+void remove_foreign_log(std::string_view name) {
+    const std::string file = system_path(name).string();
+    if (!file_exists(name) || ::access(file.c_str(), W_OK) == 0) return;
+    const descriptor log(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
+    if (lock_in_the_way(log, byte_of_log, 1) != F_UNLCK) {
+        log_keep_out_of(file);
+        diag_print_error("A run of another user may still be writing the log of this folder: ", "  " + file,
+                         "  Wait for its end and remove the file, or work in another folder");
+    }
+    file_delete(name);
 }
 
 // Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one.

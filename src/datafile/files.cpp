@@ -46,9 +46,7 @@ bool is_refused(int file, int lock) {
 bool lock_beside_readers(int file) {
     for (int looks_left = 2; looks_left > 0; --looks_left) {
         if (lock_bytes(file, F_WRLCK)) return true;
-        struct flock in_the_way {};
-        in_the_way.l_type = F_WRLCK;
-        if (::fcntl(file, F_OFD_GETLK, &in_the_way) == 0 && in_the_way.l_type == F_WRLCK) return false;
+        if (lock_in_the_way(file) == F_WRLCK) return false;
     }
     return true;
 }

@@ -1,6 +1,7 @@
 // No run loses an input to a result of the same name, and none takes its own files for inputs.
 #include <gtest/gtest.h>
 #include <sched.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -181,6 +182,25 @@ TEST_F(KeptInputs, DoNotIncludeWhatARunReadsBack) {
         EXPECT_EQ(result.status, 0) << start << result.console;
     }
     EXPECT_EQ(count_of(read("log.txt"), "END OF SIMULATION"), 5);
+}
+
+// They can be replaced in a folder of one's own, but not written. Root gives up a right to be like other
+// users.
+TEST_F(KeptInputs, DoNotIncludeTheResultsOfAnotherUser) {
+    const std::string cards =
+        std::string(steering) + "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n";
+    const std::string among_files_of_another =
+        std::string("chmod a-w *; chmod u+w case.korcards console.txt; ") +
+        (::geteuid() == 0 ? "setpriv --bounding-set -dac_override " : "");
+    ASSERT_EQ(run_flow(cards).status, 0);
+    const program_run result = run_flow(cards, among_files_of_another);
+    EXPECT_EQ(result.status, 0) << result.console;
+
+    const std::string log = read("KOR_DIAG.txt");
+    const file_watch other_run;
+    claim_log(folder.file("KOR_DIAG.txt"));
+    EXPECT_EQ(run_flow(cards, among_files_of_another).status, 1);
+    EXPECT_EQ(read("KOR_DIAG.txt"), log);
 }
 
 TEST_F(KeptInputs, AndTheSavedStateSurvivesAStartThatFails) {

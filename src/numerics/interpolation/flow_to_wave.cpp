@@ -4,9 +4,9 @@
 #include <limits>
 #include <map>
 
+#include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
-#include "base/run_files.h"
 #include "numerics/interpolation/source_search.h"
 
 namespace kor {
@@ -199,7 +199,7 @@ void interp_coef_poly2cart(const grid_def& grid, const wave_frame& wave, float e
     console_line(" Percent   Matching  Interp.    Interp.   ");
     console_line(" Complete   Points   Triangles  Polygons  Extrap.");
 
-    note_output(point_type_file);
+    file_delete(point_type_file);
     std::ofstream types(point_type_file);
     for_wave_cells(wave, [&](int i, int j, int k, plane_point on_map) {
         if (k % 5000 == 0) report(percent(wave, k));
