@@ -184,22 +184,23 @@ TEST_F(KeptInputs, DoNotIncludeWhatARunReadsBack) {
     EXPECT_EQ(count_of(read("log.txt"), "END OF SIMULATION"), 5);
 }
 
-// They can be replaced in a folder of one's own, but not written. Root gives up a right to be like other
-// users.
+// In a folder of one's own they can be replaced, but not written. Root gives up a right to be like others.
 TEST_F(KeptInputs, DoNotIncludeTheResultsOfAnotherUser) {
-    const std::string cards =
-        std::string(steering) + "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n";
-    const std::string among_files_of_another =
-        std::string("chmod a-w *; chmod u+w case.korcards console.txt; ") +
-        (::geteuid() == 0 ? "setpriv --bounding-set -dac_override " : "");
-    ASSERT_EQ(run_flow(cards).status, 0);
-    const program_run result = run_flow(cards, among_files_of_another);
-    EXPECT_EQ(result.status, 0) << result.console;
+    const std::string as_other_user = ::geteuid() == 0 ? "setpriv --bounding-set -dac_override " : "";
+    if (std::system((as_other_user + "true").c_str()) != 0) GTEST_SKIP() << "Root has to keep its rights";
+    const auto run_among_unwritable_files = [&] {
+        return run_flow(
+            std::string(steering) + "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n",
+            "touch console.txt; chmod a-w *; chmod u+w case.korcards console.txt; " + as_other_user);
+    };
+    ASSERT_EQ(run_among_unwritable_files().status, 0);
+    const program_run again = run_among_unwritable_files();
+    EXPECT_EQ(again.status, 0) << again.console;
 
     const std::string log = read("KOR_DIAG.txt");
     const file_watch other_run;
     claim_log(folder.file("KOR_DIAG.txt"));
-    EXPECT_EQ(run_flow(cards, among_files_of_another).status, 1);
+    EXPECT_EQ(run_among_unwritable_files().status, 1);
     EXPECT_EQ(read("KOR_DIAG.txt"), log);
 }
 
