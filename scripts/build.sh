@@ -51,7 +51,9 @@ build() {
     local log=$folder/build.log compiler owner
     compiler=$(of_system c++ --version)
     if mkdir -p "$folder" 2>/dev/null; then
-        owner=$(find "$folder" ! -writable -printf %u -quit 2>/dev/null || true)
+        # All else there is replaced, not written to: other members of a group may have made it.
+        owner=$(find "$folder" \( -type d -o -name '.ninja*' -o -name 'build.lo*' \) ! -writable -printf %u -quit \
+            2>/dev/null || true)
     else
         owner=$(stat -c %U "$root")
     fi
@@ -79,7 +81,7 @@ build() {
         cat "$log" >&2
         return 1
     fi
-    touch -c "$folder/$target"  # other users compare it with the sources
+    touch -c "$folder/$target" 2>/dev/null || true  # other users compare it with the sources
     exec {lock}>&-
 }
 

@@ -1,5 +1,6 @@
 #include "base/files.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -69,8 +70,25 @@ void file_delete(std::string_view name) {
     std::filesystem::remove(system_path(name), ignored);
 }
 
-void delete_unwritable_file(std::string_view name) {
-    if (file_exists(name) && ::access(system_path(name).c_str(), W_OK) != 0) file_delete(name);
+temporary_file::temporary_file(const std::string& beginning) {
+    for (int number = getpid(); name_.empty() || file_exists(name_); ++number)
+        name_ = trimmed(beginning) + "." + std::to_string(number) + ".tmp";
+}
+
+temporary_file::~temporary_file() { file_delete(name_); }
+
+bool is_foreign_file(std::string_view name) {
+    const std::string file = system_path(name).string();
+    struct stat about {};
+    return ::access(file.c_str(), W_OK) != 0 && ::stat(file.c_str(), &about) == 0 &&
+           about.st_uid != ::geteuid();
+}
+
+void replace_by_own_copy(std::string_view name) {
+    const temporary_file copy(trimmed(name));
+    const auto file = system_path(name), copied = system_path(copy.name());
+    std::error_code error;
+    if (std::filesystem::copy_file(file, copied, error)) std::filesystem::rename(copied, file, error);
 }
 
 }  // namespace kor

@@ -28,8 +28,23 @@ std::string file_in_any_case(std::string_view name);
 // the first.
 std::string found_file(std::string_view name, std::string_view folder);
 void file_delete(std::string_view name);
-// What an earlier run has left gives way to a new result, also where this run may not write it: it is another
-// user's then.
-void delete_unwritable_file(std::string_view name);
+// The name of a file that does not exist yet, beginning as given. What has this name at the end is deleted.
+class temporary_file {
+  public:
+    explicit temporary_file(const std::string& beginning);
+    ~temporary_file();
+    temporary_file(const temporary_file&) = delete;
+    temporary_file& operator=(const temporary_file&) = delete;
+
+    const std::string& name() const { return name_; }
+
+  private:
+    std::string name_;
+};
+
+// What another user has left and this one may not write. In a folder of one's own it can be replaced: by a
+// new result, or by a copy, to which the run can then add.
+bool is_foreign_file(std::string_view name);
+void replace_by_own_copy(std::string_view name);
 
 }  // namespace kor

@@ -4,7 +4,6 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -117,6 +116,16 @@ bool lock_name(const std::string& name) {
     return becomes_free([&] { return !lock_bytes(watched->first_log, F_WRLCK, byte, 1); });
 }
 
+void take_over_log(const std::string& name) {
+    const descriptor log(::open(system_path(name).c_str(), O_RDONLY | O_CLOEXEC));
+    if (lock_in_the_way(log, byte_of_log, 1) != F_UNLCK) {
+        log_keep_out_of(name);
+        diag_print_error("A run of another user may still be writing this log: ", "  " + name,
+                         "  Wait for its end and remove the file, or work in another folder");
+    }
+    replace_by_own_copy(name);
+}
+
 void check_not_written(const std::string& input) {
     if (const std::string* output = find_file(watched->outputs, input)) stop_at_clash(input, *output);
 }
@@ -183,21 +192,10 @@ void claim_file(std::string_view given) {
     watched->claimed.push_back(name);
 }
 
-void remove_foreign_log(std::string_view name) {
-    const std::string file = system_path(name).string();
-    if (!file_exists(name) || ::access(file.c_str(), W_OK) == 0) return;
-    const descriptor log(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
-    if (lock_in_the_way(log, byte_of_log, 1) != F_UNLCK) {
-        log_keep_out_of(file);
-        diag_print_error("A run of another user may still be writing the log of this folder: ", "  " + file,
-                         "  Wait for its end and remove the file, or work in another folder");
-    }
-    file_delete(name);
-}
-
 // Every run has a lock on its log. One that gets it for itself alone, for a moment, is the only one.
 bool claim_log(std::string_view name) {
     if (!watched) return true;
+    if (is_foreign_file(name)) take_over_log(trimmed(name));
     const int log = ::open(system_path(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
     if (log < 0) return true;  // the first message will tell
     watched->claims.emplace_back(log);

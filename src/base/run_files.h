@@ -31,9 +31,6 @@ void note_own_output(std::string_view name, const void* owner);
 
 // Keeps a file to this run, whether it writes the file or only the results that are named there.
 void claim_file(std::string_view name);
-// A log that this run may not write is another user's. It is removed, but stops the run while one of theirs
-// may still need it.
-void remove_foreign_log(std::string_view name);
 // Runs in one folder share a log. False while another one writes it: then it must not begin anew.
 bool claim_log(std::string_view name);
 void release_claims();  // once nothing more is written

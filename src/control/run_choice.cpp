@@ -223,10 +223,8 @@ void print_banner() {
     if (!run.code_release) lines.push_back("          This version is for testing purposes only!    ");
     lines.insert(lines.end(), {std::string("               Last updated - ") + run.code_date, "", rule, ""});
     note_own_output(diag_file, &diag_file);
-    const bool may_be_input = holds_other_than_log(diag_file, rule);
-    if (!may_be_input) remove_foreign_log(diag_file);
     const bool alone = claim_log(diag_file);
-    if (!alone || may_be_input) log_hold();
+    if (!alone || holds_other_than_log(diag_file, rule)) log_hold();
     if (alone) log_restart();
     diag_print_report(lines);
     log_early_choice_warnings();

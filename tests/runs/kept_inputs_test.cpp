@@ -1,7 +1,6 @@
 // No run loses an input to a result of the same name, and none takes its own files for inputs.
 #include <gtest/gtest.h>
 #include <sched.h>
-#include <unistd.h>
 
 #include <thread>
 
@@ -184,24 +183,26 @@ TEST_F(KeptInputs, DoNotIncludeWhatARunReadsBack) {
     EXPECT_EQ(count_of(read("log.txt"), "END OF SIMULATION"), 5);
 }
 
-// In a folder of one's own they can be replaced, but not written. Root gives up a right to be like others.
+// In a folder of one's own they can be replaced, but not written.
 TEST_F(KeptInputs, DoNotIncludeTheResultsOfAnotherUser) {
-    const std::string as_other_user = ::geteuid() == 0 ? "setpriv --bounding-set -dac_override " : "";
-    if (std::system((as_other_user + "true").c_str()) != 0) GTEST_SKIP() << "Root has to keep its rights";
-    const auto run_among_unwritable_files = [&] {
-        return run_flow(
-            std::string(steering) + "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n",
-            "touch console.txt; chmod a-w *; chmod u+w case.korcards console.txt; " + as_other_user);
-    };
-    ASSERT_EQ(run_among_unwritable_files().status, 0);
-    const program_run again = run_among_unwritable_files();
-    EXPECT_EQ(again.status, 0) << again.console;
+    const std::string without_right = "setpriv --bounding-set -dac_override ";
+    const std::string files_of_another = "chown nobody *; " + without_right;
+    if (std::system((without_right + "true").c_str()) != 0)
+        GTEST_SKIP() << "Only root can give files away, and a right up";
+    const std::string outputs = "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n";
+    for (const char* log : {"KOR_DIAG.txt", "log.txt"}) {
+        const std::string cards = steering + outputs + "DIAGNOSTIC_FILE " + log;
+        ASSERT_EQ(run_flow(cards).status, 0);
+        const program_run again = run_flow(cards, files_of_another);
+        EXPECT_EQ(again.status, 0) << again.console;
 
-    const std::string log = read("KOR_DIAG.txt");
-    const file_watch other_run;
-    claim_log(folder.file("KOR_DIAG.txt"));
-    EXPECT_EQ(run_among_unwritable_files().status, 1);
-    EXPECT_EQ(read("KOR_DIAG.txt"), log);
+        const std::string log_before = read(log), levels = read("case_wse.h5");
+        const file_watch other_run;
+        claim_log(folder.file(log));
+        EXPECT_EQ(run_flow(cards, files_of_another).status, 1);
+        EXPECT_EQ(read(log), log_before);
+        EXPECT_TRUE(read("case_wse.h5") == levels);
+    }
 }
 
 TEST_F(KeptInputs, AndTheSavedStateSurvivesAStartThatFails) {

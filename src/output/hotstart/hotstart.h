@@ -6,23 +6,10 @@
 #include <vector>
 
 #include "base/array.h"
+#include "base/files.h"
 #include "datafile/files.h"
 
 namespace kor {
-
-// The name of a file that does not exist yet, beginning as given. What has this name at the end is deleted.
-class temporary_file {
-  public:
-    explicit temporary_file(const std::string& beginning);
-    ~temporary_file();
-    temporary_file(const temporary_file&) = delete;
-    temporary_file& operator=(const temporary_file&) = delete;
-
-    const std::string& name() const { return name_; }
-
-  private:
-    std::string name_;
-};
 
 // On a mesh, datasets hold values at the nodes, which round off those of the cells. So a saved state has the
 // cells' own values too, each dataset's as an array in this group, one component after the other, in the

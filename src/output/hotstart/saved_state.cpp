@@ -1,7 +1,5 @@
 // The way to the datasets of an initial-condition file. Nothing later would notice a state that is not this
 // grid's, so each dataset is checked before the model takes it.
-#include <unistd.h>
-
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
@@ -39,13 +37,6 @@ cell_array<float> rounded_by_nodes(const cell_array<float>& values) {
     interp_node2cell_scal(at_nodes, rounded);
     return rounded;
 }
-
-temporary_file::temporary_file(const std::string& beginning) {
-    for (int number = getpid(); name_.empty() || file_exists(name_); ++number)
-        name_ = trimmed(beginning) + "." + free_form(number) + ".tmp";
-}
-
-temporary_file::~temporary_file() { file_delete(name_); }
 
 saved_state::saved_state() : copy_(in_folder_for_temporaries(hotstart.ic_file)) {
     std::error_code error;

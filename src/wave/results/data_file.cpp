@@ -183,7 +183,7 @@ std::vector<wave_dataset> result_datasets() {
 
 void wave_write_datasets(const std::vector<wave_dataset>& datasets, bool anew) {
     const std::string parent_name = "Dataset";
-    if (anew && !wave.continues_run()) delete_unwritable_file(wave.zelb_file);
+    if (anew && !wave.continues_run() && is_foreign_file(wave.zelb_file)) file_delete(wave.zelb_file);
     zl_file file = open_or_create_file();
     zl_group parent;
     zl_id status = 0;
