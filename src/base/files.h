@@ -28,6 +28,7 @@ std::string file_in_any_case(std::string_view name);
 // the first.
 std::string found_file(std::string_view name, std::string_view folder);
 void file_delete(std::string_view name);
+
 // The name of a file that does not exist yet, beginning as given. What has this name at the end is deleted.
 class temporary_file {
   public:

@@ -116,6 +116,7 @@ bool lock_name(const std::string& name) {
     return becomes_free([&] { return !lock_bytes(watched->first_log, F_WRLCK, byte, 1); });
 }
 
+// Another user's log becomes this run's own, unless a run of theirs may still write it.
 void take_over_log(const std::string& name) {
     const descriptor log(::open(system_path(name).c_str(), O_RDONLY | O_CLOEXEC));
     if (lock_in_the_way(log, byte_of_log, 1) != F_UNLCK) {

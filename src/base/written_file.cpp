@@ -10,11 +10,14 @@
 namespace kor {
 
 written_file::written_file(const std::string& name, start where) : name_(system_path(name).string()) {
-    if (is_foreign_file(name)) where == anew ? file_delete(name) : replace_by_own_copy(name);
     busy_file others(name);
     const int flags = O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | (where == anew ? O_TRUNC : 0);
-    while ((file_ = descriptor(::open(name_.c_str(), flags, 0666))) < 0 && is_barred(name))
-        others.wait_a_moment();
+    const auto opens = [&] { return (file_ = descriptor(::open(name_.c_str(), flags, 0666))) >= 0; };
+    while (!opens() && is_barred(name)) others.wait_a_moment();
+    if (!is_open() && errno == EACCES && is_foreign_file(name)) {
+        where == anew ? file_delete(name) : replace_by_own_copy(name);
+        opens();
+    }
 }
 
 bool written_file::write(std::string_view text) {
