@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 
 #include "base/run_files.h"
 #include "base/text.h"
@@ -75,13 +76,17 @@ temporary_file::temporary_file(const std::string& beginning) {
         name_ = trimmed(beginning) + "." + std::to_string(number) + ".tmp";
 }
 
-temporary_file::~temporary_file() { file_delete(name_); }
+// The copy of a protected file is protected too, but no result.
+temporary_file::~temporary_file() {
+    std::error_code ignored;
+    std::filesystem::remove(system_path(name_), ignored);
+}
 
 bool is_foreign_file(std::string_view name) {
     const std::string file = system_path(name).string();
     struct stat about {};
     return ::access(file.c_str(), W_OK) != 0 && ::stat(file.c_str(), &about) == 0 &&
-           about.st_uid != ::geteuid();
+           about.st_uid != ::geteuid() && (about.st_mode & S_IWUSR) != 0;
 }
 
 void replace_by_own_copy(std::string_view name) {
@@ -89,6 +94,26 @@ void replace_by_own_copy(std::string_view name) {
     const auto file = system_path(name), copied = system_path(copy.name());
     std::error_code error;
     if (std::filesystem::copy_file(file, copied, error)) std::filesystem::rename(copied, file, error);
+}
+
+bool may_replace(std::string_view name) {
+    const std::filesystem::path file = system_path(name);
+    const std::string folder = file.has_parent_path() ? file.parent_path().string() : ".";
+    if (::access(folder.c_str(), W_OK | X_OK) != 0) return errno != EACCES && errno != EROFS;
+    // A folder for everyone, such as that for temporary files, may keep the files of each from the others.
+    struct stat about {
+    }, about_folder{};
+    const uid_t user = ::geteuid();
+    return ::lstat(file.c_str(), &about) != 0 || ::stat(folder.c_str(), &about_folder) != 0 ||
+           (about_folder.st_mode & S_ISVTX) == 0 || user == 0 || user == about.st_uid ||
+           user == about_folder.st_uid;
+}
+
+bool may_write(std::string_view name) {
+    const std::string file = system_path(name).string();
+    if (::access(file.c_str(), W_OK) == 0) return true;
+    if (errno != EACCES && errno != EROFS) return may_replace(name);
+    return is_foreign_file(name) && may_replace(name);
 }
 
 }  // namespace kor

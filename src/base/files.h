@@ -44,8 +44,13 @@ class temporary_file {
 };
 
 // What another user has left and this one may not write. In a folder of one's own it can be replaced: by a
-// new result, or by a copy, to which the run can then add.
+// new result, or by a copy, to which the run can then add. Not so a file that its user has write-protected.
 bool is_foreign_file(std::string_view name);
 void replace_by_own_copy(std::string_view name);
+
+// Whether another file may take the place of this one, or a new one be made there. False only where the
+// rights are missing: a folder that is not there has its own messages.
+bool may_replace(std::string_view name);
+bool may_write(std::string_view name);  // or replace what another user has left
 
 }  // namespace kor

@@ -122,7 +122,7 @@ void log_release() {
 
 void log_keep_out_of(const std::string& file) {
     std::erase_if(held_logs, [&](const held_log& log) { return same_file(log.name, file); });
-    if (same_file(diag_file, file)) diag_file.clear();
+    if (diag_file == file || same_file(diag_file, file)) diag_file.clear();
 }
 
 void diag_print_message(const message_lines& lines) { write_both(joined(lines)); }

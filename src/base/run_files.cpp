@@ -37,6 +37,7 @@ struct watched_files {
     file_names inputs, possible_inputs, outputs, continued, claimed, shared_logs;
     std::vector<owned_output> owned;
     std::string initial_state;
+    bool continues_run = false;      // and so adds to its results
     std::vector<descriptor> claims;  // sockets and logs
     int first_log = -1;
 };
@@ -143,6 +144,16 @@ void warn_of_namesake(const std::string& input) {
                        "  Not read, from the card file's folder: " + place_of(beside_cards).string());
 }
 
+void require_writable(const std::string& name) {
+    const auto only_its_user_can_add = [&] { return watched->continues_run && is_foreign_file(name); };
+    if (only_its_user_can_add()) replace_by_own_copy(name);
+    if (may_write(name) && !only_its_user_can_add()) return;
+    log_keep_out_of(name);
+    diag_print_error("This run may not write one of its results: ", "  " + name,
+                     "  The file is write-protected, or its folder is closed",
+                     "  Lift that, or give the result another name or folder");
+}
+
 }  // namespace
 
 file_watch::file_watch() { watched.emplace(); }
@@ -164,6 +175,7 @@ void note_output(std::string_view given) {
     if (has_name(watched->outputs, name)) return;  // inputs since then have been compared with it
     for (const file_names* inputs : {&watched->inputs, &watched->possible_inputs})
         if (const std::string* input = find_file(*inputs, name)) stop_at_clash(*input, name);
+    require_writable(name);
     watched->outputs.push_back(name);
 }
 
@@ -177,8 +189,8 @@ void note_own_output(std::string_view given, const void* owner) {
                          "  Give one of them another name");
     }
     watched->owned.push_back({name, owner});
-    note_output(name);
     if (owner != &diag_file) claim_file(name);  // runs in one folder share a log
+    note_output(name);
 }
 
 void claim_file(std::string_view given) {
@@ -218,6 +230,7 @@ void note_state_files(std::string_view initial, std::string_view saved) {
     check_not_written(trimmed(initial));
     note_own_output(saved, &watched->initial_state);
     watched->initial_state = trimmed(initial);
+    watched->continues_run = !watched->initial_state.empty();
 }
 
 void note_continued(std::string_view name) {

@@ -22,8 +22,10 @@ class file_watch {
     file_watch& operator=(const file_watch&) = delete;
 };
 
-void note_input(std::string_view name);   // nothing happens when there is no such file
-void note_output(std::string_view name);  // again and again, and also long before it is written
+void note_input(std::string_view name);  // nothing happens when there is no such file
+// Again and again, and also long before it is written. One that may not be written stops the run, so every
+// result is noted before the first old one goes.
+void note_output(std::string_view name);
 // For an output whose name a user can choose: a file that already belongs to another owner, or to a run that
 // still goes on, stops this one. Say so before the file is removed. The owner is told by the address of
 // something that it alone has, such as its record.

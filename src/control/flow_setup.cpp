@@ -139,8 +139,8 @@ void initialise() {
     bound_init();
     struct_init();
     flow_init();
-    check_duration();  // before the results of an earlier run are removed
-    solver_alloc();    // after flow_init, which may change the solver
+    check_duration();
+    solver_alloc();  // after flow_init, which may change the solver
     {
         const input_place place(grid_input_file);
         node_weights_init();
@@ -252,7 +252,7 @@ void flow_setup() {
     steer_first_wave_run();
     derive_initial_flow();
     log_release();
-    hotstart_remove_old();
+    output_begin();
 }
 
 }  // namespace kor

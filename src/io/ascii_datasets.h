@@ -41,6 +41,7 @@ void dset_ascii_read_block(text_stream& in, int ncomp, std::vector<ascii_dataset
 // ---- Writing. The prefix begins the names of all files of a run. They cover the active cells, and the dummy
 // cells too in debug mode.
 
+void note_super_files(const std::string& prefix);  // both of these, before they are made
 void super_file_create(const std::string& prefix);
 void scatter_file_write(const std::string& prefix, const std::string& label);
 // Add a step at the present time to the file PREFIX_TAG.dat. A cold start begins it anew.

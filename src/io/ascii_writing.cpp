@@ -82,7 +82,6 @@ void write_step(const std::string& prefix, const std::string& name, const std::s
     const bool anew = at_start || (first_write && hotstart.cold_start) || !file_exists(file);
     const int n = point_count();
 
-    if (!anew && first_write && same_file(file, hotstart.ic_file)) note_continued(file);
     if (!anew) reopen_dataset(file);
     text_output dataset(file, anew ? text_output::anew : text_output::at_end);
     if (anew) {
@@ -115,6 +114,10 @@ void write_step(const std::string& prefix, const std::string& name, const std::s
 
 std::string dset_ascii_file(const std::string& prefix, const std::string& tag) {
     return trimmed(prefix) + "_" + trimmed(tag) + ".dat";
+}
+
+void note_super_files(const std::string& prefix) {
+    for (const std::string& file : {super_file(prefix), scatter_file(prefix)}) note_output(file);
 }
 
 void super_file_create(const std::string& prefix) {

@@ -11,6 +11,8 @@ namespace kor {
 void output_default();
 bool output_cards(text_stream& cards, const std::string& card);
 void output_init();
+// Once the whole set-up has succeeded: the results of an earlier run go, and the files of this one begin.
+void output_begin();
 void output_print();
 void output_write();  // acts when an output time has come
 // The fields of a step that failed. The second is for one that the run may repeat: it writes only the first
@@ -22,11 +24,9 @@ void hotstart_default();
 bool hotstart_cards(text_stream& cards, const std::string& card);
 void hotstart_print();
 void hotstart_prepare();  // once the cards are read
-// Once the whole set-up has succeeded: an old state must not pass for one of this cold start.
-void hotstart_remove_old();
-void ic_read();         // initial-condition or hot-start file
-void hotstart_init();   // the state that follows from it
-void hotstart_write();  // acts when its time has come
+void ic_read();           // initial-condition or hot-start file
+void hotstart_init();     // the state that follows from it
+void hotstart_write();    // acts when its time has come
 void hotstart_write_now();
 
 void stat_default();

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/card_values.h"
 #include "base/files.h"
@@ -45,6 +46,8 @@ const std::array<output_group_kind, output_group_count> output_group_kinds = {{
 }};
 
 namespace {
+
+const std::string area_tag = "area";
 
 void name_files() {
     const std::string prefix = trimmed(out.output_path) + trimmed(run.case_name);
@@ -171,15 +174,24 @@ void note_files() {
         if (!hotstart.cold_start) note_if_continued(file);
         note_own_output(file, &out);
     };
+    const auto note_text = [](const std::string& tag) {
+        const std::string file = dset_ascii_file(case_prefix(), tag);
+        if (!hotstart.cold_start && same_file(file, hotstart.ic_file)) note_continued(file);
+        note_output(file);
+    };
     note_own_output(out.diag_file, &out);
     if (hotstart.cold_start || out.cell_area_output) note_data_file(out.sol_file);
     for (int g = 1; g <= output_group_count; ++g) {
         if (!out.groups(g).on) continue;
         note_data_file(out.groups(g).file);
-        if (!out.super_files_output || !hotstart.cold_start) continue;
+        if (!out.super_files_output) continue;
         for (const dataset_row& row : solution_datasets(g))
-            if (row.wanted && !row.tag.empty()) note_output(dset_ascii_file(case_prefix(), row.tag));
+            if (row.wanted && !row.tag.empty()) note_text(row.tag);
     }
+    if (out.super_files_output) note_super_files(case_prefix());
+    if (out.super_files_output && out.cell_area_output) note_text(area_tag);
+    if (out.tecplot_files_output)
+        for (const std::string& file : {out.tecplot_dat_file, out.tecplot_his_file}) note_output(file);
     const stat_state& s = statistics;
     if (hotstart.cold_start || s.global.on || s.flow.on || s.sediment.on || s.salinity.on)
         note_data_file(s.stat_file);
@@ -198,17 +210,22 @@ void remove_old_files() {
     remove_old_file(out.sol_file);
     for (const output_group& group : out.groups)
         if (group.on) remove_old_file(group.file);
+    remove_old_file(statistics.stat_file);
+    if (hotstart.hotstart_write_on) remove_old_file(hotstart.hotstart_file);
 }
 
 void write_grid_datasets() {
     const dataset_table area = {
-        {out.cell_area_output, "Cell_Area", "m^2", all_cells, {grid.areap}, "area", "area"}};
+        {out.cell_area_output, "Cell_Area", "m^2", all_cells, {grid.areap}, area_tag, area_tag}};
+    // They have the time of the first start, also where this run goes on from a later one.
+    const float now = std::exchange(timing.time_hrs, 0.0f);
     if (out.super_files_output) {
         super_file_create(case_prefix());
         scatter_file_write(case_prefix(), run.case_name);
         write_text_datasets(area);
     }
     write_datasets(area, out.sol_file, solution_group(), timing.time_hrs);
+    timing.time_hrs = now;
 }
 
 }  // namespace
@@ -225,9 +242,14 @@ void output_init() {
     lend_times();
     check_output_folder();
     note_files();
+    warn_missing_datasets();
+}
+
+void output_begin() {
     remove_old_files();
     write_grid_datasets();
-    warn_missing_datasets();
+    if (out.obs_cells_on) obs_cell_begin();
+    if (out.save_points_on) save_point_begin();
 }
 
 bool output_time_check(int g) {

@@ -36,6 +36,8 @@ void output_time_message(bool& message_written);
 void warn_missing_datasets();  // what the cards ask for and cannot be written
 
 void output_write_tecplot();
+void obs_cell_begin();
+void save_point_begin();
 void obs_cell_write();
 void save_point_write();
 

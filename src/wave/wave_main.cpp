@@ -207,7 +207,6 @@ void begin_pass(int pass) {
 bool run_first_pass(wave_files& files) {
     begin_pass(wave.has_two_passes() ? first_pass : only_pass);
     if (!files.spectra.next_spectrum()) return false;
-    files.output.begin_record();
     if (wave.itms >= 2) files.levels.next_field();
     wave_build_depth();
     files.currents.next_record();
@@ -220,6 +219,7 @@ bool run_first_pass(wave_files& files) {
         wave_set_calm_results();
     else
         transform_spectrum(files, true);
+    files.output.begin_record();
     wave_postproc(files.output);
     return true;
 }
@@ -309,7 +309,6 @@ void wave_set_up() {
     if (steered) join_flow_clock(files);
     files.output.open_fields(files.label);
     files.output.open_points(files.label);
-    files.output.flush();
     log_release();
 }
 

@@ -17,7 +17,7 @@ struct Groups : output_test {
         for (output_group& other : out.groups) other.list_no = 0;
         out.time_lists(1) = {0};
         out.groups(group).list_no = 1;
-        output_init();
+        start_output();
         return console_of(output_write);
     }
     names written() const { return datasets("bay_sol.h5"); }
@@ -137,11 +137,11 @@ TEST_F(Groups, TextFilesBeginWithTheirFirstTimeAndGoOnAfterAHotStart) {
     const auto run_hours = [&](bool cold, int first, int last) {
         output_default();
         hotstart.cold_start = cold;
-        out.super_files_output = true;
+        out.super_files_output = out.cell_area_output = true;
         out.time_lists(1) = {1, 2, 3};
         for (int g : {group_wse, group_salt, group_wave}) out.groups(g).list_no = 1;
-        set_clock(0.0f);
-        output_init();
+        set_clock(cold ? 0.0f : 2.0f);
+        start_output();
         for (int hour = first; hour <= last; ++hour) {
             set_clock(float(hour));
             const std::string console = console_of(output_write);
@@ -150,7 +150,7 @@ TEST_F(Groups, TextFilesBeginWithTheirFirstTimeAndGoOnAfterAHotStart) {
         return text("bay_sol.sup");
     };
     const std::string listed = run_hours(true, 0, 2);
-    EXPECT_EQ(std::count(listed.begin(), listed.end(), '\n'), 2 + 5);
+    EXPECT_EQ(std::count(listed.begin(), listed.end(), '\n'), 2 + 6);
     EXPECT_EQ(run_hours(false, 3, 3), listed);
     const ascii_dataset level = text_dataset("eta"), waves = text_dataset("wav");
     ASSERT_EQ(level.ntimes, 3);
@@ -159,6 +159,7 @@ TEST_F(Groups, TextFilesBeginWithTheirFirstTimeAndGoOnAfterAHotStart) {
     EXPECT_EQ(waves.name, "Wave_Vector");
     EXPECT_FLOAT_EQ(waves.values(1, 2, 1), 1.6f);
     EXPECT_EQ(text_dataset("sal").values(1, 1, 1), 30.0f);
+    EXPECT_EQ(text_dataset("area").ntimes, 1);
     run_hours(true, 0, 1);
     EXPECT_EQ(text_dataset("eta").ntimes, 1);
 }
@@ -175,7 +176,7 @@ TEST_F(Groups, ACellThatHasJustFallenDryLeavesTheLevelOfItsNodes) {
 }
 
 TEST_F(Groups, EachFailedStepAddsToTheDump) {
-    output_init();
+    start_output();
     set_clock(0.5f);
     diag_output();
     EXPECT_EQ(datasets("bay_diag.h5", "Simulation_diag").size(), 20u);
@@ -209,7 +210,7 @@ TEST_F(Groups, Summary) {
     take_cards(output_cards,
                "OUTPUT_PATH ''\nFLOW_OBS_CELLS_BEGIN\n3\nFLOW_OBS_CELLS_END\nFLOW_RATE_INCREMENT 900\n"
                "SAVE_POINT Pier 7 5 -15.5 SALT\n");
-    output_init();
+    start_output();
     EXPECT_EQ(console_of(output_print), R"(
 Global Output
   Simulation Label:             Simulation

@@ -18,7 +18,7 @@ struct HotStart : output_test {
         timing.time_end = 1e6f;
         hotstart.ic_file = hotstart.hotstart_file;
         hotstart.cold_start = false;
-        output_init();
+        start_output();
     }
     void prepare(const std::string& name, const cell_field& values, float hours = 2.0f) const {
         dset_write_scalar(hotstart.ic_file, "Datasets/", name, values.values(), "", hours, all_cells);
@@ -92,10 +92,10 @@ TEST_F(HotStart, AFailedWriteKeepsTheLastState) {
     EXPECT_EQ(files(), 1u);
 
     hotstart.hotstart_write_on = true;
-    hotstart_remove_old();
+    output_begin();
     EXPECT_EQ(files(), 1u);
     hotstart.cold_start = true;
-    hotstart_remove_old();
+    output_begin();
     EXPECT_EQ(files(), 0u);
 }
 

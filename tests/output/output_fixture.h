@@ -60,6 +60,11 @@ class output_test : public testing::Test {
         hotstart_default();
     }
 
+    static void start_output() {
+        output_init();
+        output_begin();
+    }
+
     // A grid of 6 x 5 cells with a rigid rotation about the origin; cell 2 is dry.
     static constexpr float turn = 0.01f;  // 1/s
     void make_flow() {

@@ -34,7 +34,9 @@ TEST_F(Series, ObservationCellsKeepTheNumbersOfTheInputGrid) {
         output_default();
         take_cards(output_cards, "ELEV_OBS_CELLS_BEGIN" + list + "FLOW_OBS_CELLS_BEGIN\n29\nEND\n" +
                                      "Q_TRANS_OBS_CELLS_BEGIN\n29\nEND\nTIME_SERIES_INCREMENT 1800\n");
-        return console_of(obs_cell_init);
+        const std::string console = console_of(obs_cell_init);
+        obs_cell_begin();
+        return console;
     };
     EXPECT_TRUE(has(start(), "  Group: Time_Series\n  Cell:  31\n"));
     for (const float hours : {0.0f, 1.0f / 6, 0.5f}) set_clock(hours), obs_cell_write();
@@ -63,6 +65,8 @@ TEST_F(Series, HighLevelsKeepTheirMillimetres) {
     take_cards(output_cards, "ELEV_OBS_CELLS_BEGIN\n1\n2\nEND\nSAVE_POINT Lake 0 5 5 HYDRO\n");
     obs_cell_init();
     save_point_init();
+    obs_cell_begin();
+    save_point_begin();
     flow.eta(1) = flow.u(1) = flow.h(1) = 637.125f;
     flow.eta(2) = -999.0f;
     obs_cell_write();
@@ -84,6 +88,7 @@ TEST_F(Series, LongRecordsGoOnAfter255Values) {
     for (int n = 0; n < 300; ++n) cards += "7\n";
     take_cards(output_cards, cards + "BED_OBS_CELLS_END\n");
     obs_cell_init();
+    obs_cell_begin();
     obs_cell_write();
     const std::vector<std::string> bed = lines("bay_bed.txt");
     ASSERT_EQ(bed.size(), 2u + 3u * 2u);  // a record for each class
@@ -103,7 +108,9 @@ TEST_F(Series, SavePointFilesBeginWithAHeaderAndAreListed) {
         take_cards(
             output_cards,
             "SAVE_POINT_LABEL Bay\nSAVE_POINT P1 9 20 5 HYDRO SEDIMENT\nSAVE_POINT P2 0 1e7 45 FLOW\n");
-        return console_of(save_point_init);
+        const std::string console = console_of(save_point_init);
+        save_point_begin();
+        return console;
     };
     folder.write("bay_salt.sp", "of an earlier run");
     EXPECT_TRUE(has(start(), " Specified Cell ID: 9\n Calculated Cell ID: 2\n"));  // the first of 2 and 3
@@ -141,6 +148,7 @@ TEST_F(Series, SavePointsHaveTheirVectorsOnTheMap) {
     sed.rs.fill(0.5f), sed.Ct.fill(3.0f), sed.sed_qtx.fill(4.0f), sed.sed_qty.fill(5.0f);
     take_cards(output_cards, "SAVE_POINT Wet 0 5 5 HYDRO SED WAVE\nSAVE_POINT Dry 0 15 5 SED\n");
     save_point_init();
+    save_point_begin();
     grid.grid_angle = 90.0f;
     set_clock(12.5f);
     save_point_write();

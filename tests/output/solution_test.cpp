@@ -73,7 +73,7 @@ TEST_F(Solution, AColdStartRemovesOldResultsAndAHotStartKeepsThem) {
         for (const char* name : {"bay_wse.h5", "bay_vel.h5", "bay_sol.h5", "bay_diag.h5"})
             folder.write(name, "old");
         hotstart.cold_start = cold;
-        output_init();
+        start_output();
         EXPECT_EQ(file_exists(wse), !cold);
         EXPECT_EQ(file_exists(sol), !cold);
         EXPECT_FALSE(file_exists(diag));
@@ -104,7 +104,7 @@ TEST_F(Solution, TheClockMeetsEachListedTimeOnce) {
         set_clock(c.start);
         out.time_lists(1) = c.listed;
         out.groups(group_wse).list_no = 1;
-        output_init();
+        start_output();
         std::vector<float> written;
         for (int step = 0; step <= 12; ++step) {
             set_clock(c.start + step * double(c.dt) / 3600.0);
@@ -122,7 +122,7 @@ TEST_F(Solution, TheClockMeetsEachListedTimeOnce) {
 TEST_F(Solution, AStepThatShrinksDoesNotWriteATimeAgain) {
     out.time_lists(1) = {1.0, 1.0, 1.1};
     out.groups(group_wse).list_no = 1;
-    output_init();
+    start_output();
     const auto due_after_step = [](float dt, float seconds) {
         timing.dt = dt;
         set_clock(seconds / 3600.0f);
@@ -144,7 +144,7 @@ TEST_F(Solution, FilesHoldTheFieldsAtTheListedTimes) {
     out.groups(group_eddy).list_no = 2;
     out.pressure_output = out.cell_area_output = out.streamwise_curvature_output = true;
     out.water_level_gradient_output = true;
-    output_init();
+    start_output();
     EXPECT_EQ(timing.ref_julian, 2456797.5);
 
     testing::internal::CaptureStdout();
@@ -221,7 +221,7 @@ TEST_F(Solution, EachSwitchAddsItsFields) {
         out.time_lists(1) = {0};
         out.groups(group_wse).list_no = out.groups(group_vel).list_no = 1;
         out.*wanted = true;
-        output_init();
+        start_output();
         output_write();
     };
     const auto written = [&](const std::string& name) { return values("bay_sol.h5", name + "/Values"); };
@@ -256,7 +256,7 @@ TEST_F(Solution, TheCurrentIsWhatTheWaveFluxLeaves) {
     out.time_lists(1) = {0};
     out.groups(group_vel).list_no = 1;
     out.total_vel_output = out.total_vel_mag_output = true;
-    output_init();
+    start_output();
     output_write();
     const std::vector<double> current = values("bay_vel.h5", "Current_Velocity/Values"),
                               total = values("bay_vel.h5", "Total_Flux_Velocity/Values"),
@@ -269,7 +269,7 @@ TEST_F(Solution, TheCurrentIsWhatTheWaveFluxLeaves) {
     // A circle of radius r about the origin has the curvature 1 / r.
     flow.us.fill(0.0f), flow.vs.fill(0.0f);
     out.streamwise_curvature_output = true;
-    output_init();
+    start_output();
     output_write();
     EXPECT_NEAR(values("bay_vel.h5", "Streamwise_Curvature/Values")[7],
                 1.0 / std::hypot(grid.x(8), grid.y(8)), 1e-6);
@@ -279,7 +279,7 @@ TEST_F(Solution, TecplotFilesFollowTheStepCount) {
     make_flow();
     steer.steer_run_mode = run_flow;
     out.tecplot_files_output = true;
-    output_init();
+    start_output();
     int snapshots = 0;
     for (timing.ntime = 0; timing.ntime <= 24; ++timing.ntime) {
         set_clock(float(timing.ntime));

@@ -16,6 +16,7 @@ struct Statistics : output_test {
         stat_default();
         take_cards(stat_cards, cards);
         stat_init();
+        output_begin();
     }
     // Calls set(step) and the statistics at the start and after each step; returns the console.
     template <class Set>

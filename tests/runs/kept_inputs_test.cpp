@@ -37,6 +37,11 @@ struct KeptInputs : testing::Test, wave_case {
         "KOR_VERSION 4.1\nHYDRO_TIMESTEP 1 min\nDURATION_RUN 2 min\nTIME_LIST_1 1 0 4 1 min\n"
         "WSE_OUT_TIMES_LIST 1\nHOT_START_TIME 2 min\n";
     static constexpr const char* steering = "WAVE_SIM_FILE case.sim\nSTEERING_INTERVAL 1 min\n";
+    const std::string outputs = "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n";
+
+    // Root may write everything, but can give that up.
+    const std::string without_rights = ::geteuid() == 0 ? "setpriv --bounding-set -dac_override " : "";
+    bool can_lack_rights() const { return std::system((without_rights + "true").c_str()) == 0; }
 };
 
 TEST_F(KeptInputs, OfTheFlow) {
@@ -185,16 +190,15 @@ TEST_F(KeptInputs, DoNotIncludeWhatARunReadsBack) {
 
 // In a folder of one's own they can be replaced, but not written.
 TEST_F(KeptInputs, DoNotIncludeTheResultsOfAnotherUser) {
-    const std::string without_right = "setpriv --bounding-set -dac_override ";
-    const std::string files_of_another = "chown nobody *; " + without_right;
-    if (std::system((without_right + "true").c_str()) != 0)
-        GTEST_SKIP() << "Only root can give files away, and a right up";
-    const std::string outputs = "CALC_ROLLER ON\nGLOBAL_SUPER_FILES ON\nSAVE_POINT P 0 50 50 HYDRO\n";
+    if (!can_lack_rights()) GTEST_SKIP() << "Only root can give files away, and a right up";
+    const std::string files_of_another = "chown nobody *; " + without_rights;
     for (const char* log : {"KOR_DIAG.txt", "log.txt"}) {
         const std::string cards = steering + outputs + "DIAGNOSTIC_FILE " + log;
         ASSERT_EQ(run_flow(cards).status, 0);
-        const program_run again = run_flow(cards, files_of_another);
-        EXPECT_EQ(again.status, 0) << again.console;
+        for (const char* start : {"", "\nDURATION_RUN 4 min\nINITIAL_CONDITION_FILE Hot_Start.h5"}) {
+            const program_run again = run_flow(cards + start, files_of_another);
+            EXPECT_EQ(again.status, 0) << again.console;
+        }
 
         const std::string log_before = read(log), levels = read("case_wse.h5");
         const file_watch other_run;
@@ -205,12 +209,27 @@ TEST_F(KeptInputs, DoNotIncludeTheResultsOfAnotherUser) {
     }
 }
 
-TEST_F(KeptInputs, AndTheSavedStateSurvivesAStartThatFails) {
-    write("Hot_Start.h5", "days of computing");
+TEST_F(KeptInputs, AndTheResultsSurviveAStartThatFails) {
+    const std::string cards = steering + outputs + "FLOW_STATISTICS 0 2 1 min\n";
+    const std::string results[] = {"Hot_Start.h5", "case_wse.h5",  "case_stat.h5",
+                                   "case_eta.sp",  "case_eta.dat", "case.wav"};
+    ASSERT_EQ(run_flow(cards).status, 0);
+    const auto expect_all_survive = [&](const std::string& slip, const std::string& before = "") {
+        std::vector<std::string> contents;
+        for (const std::string& file : results) contents.push_back(read(file));
+        EXPECT_EQ(run_flow(cards + slip, before).status, 1) << slip << before;
+        for (std::size_t n = 0; n < contents.size(); ++n)
+            EXPECT_TRUE(!contents[n].empty() && read(results[n]) == contents[n])
+                << results[n] << slip << before;
+    };
+    expect_all_survive("SOLUTION_SCHEME EXPLICIT");
+    if (can_lack_rights())
+        for (const std::string& file : results)
+            expect_all_survive(
+                "", "trap 'chmod u+w " + file + "' EXIT; chmod a-w " + file + "; " + without_rights);
     write("case.eng", test_sea().header());  // the first wave run is the last thing that can fail
-    EXPECT_EQ(run_flow(steering).status, 1);
-    EXPECT_EQ(run_flow("SOLUTION_SCHEME EXPLICIT").status, 1);
-    EXPECT_EQ(read("Hot_Start.h5"), "days of computing");
+    expect_all_survive("");
+
     EXPECT_EQ(run_flow("HOT_START_TIME 1 hrs").status, 0);
     EXPECT_FALSE(std::filesystem::exists(folder.file("Hot_Start.h5")));
 }

@@ -47,6 +47,7 @@ struct WaveResults : testing::Test, wave_case {
         wave_text_files files;
         files.open_fields({});
         files.open_points({});
+        files.begin_record();
         wave_postproc(files);
     }
 };

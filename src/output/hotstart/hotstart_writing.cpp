@@ -97,6 +97,19 @@ bool write_state(const std::string& file) {
            (!sed.calc_sedtrans || sed.nsed == 1 || write_size_classes(file));
 }
 
+// The first state may be hours of computing away.
+void check_folder() {
+    const std::string folder = filepath(hotstart.hotstart_file);
+    std::error_code error;
+    if (!folder.empty() && !std::filesystem::is_directory(system_path(folder), error))
+        diag_print_error("Could not find the folder of the hot-start file: ", "  " + hotstart.hotstart_file,
+                         "  Card: HOT_START_OUTPUT_FILE");
+    if (!may_replace(hotstart.hotstart_file))
+        diag_print_error("No state can be saved there: ", "  " + hotstart.hotstart_file,
+                         "  The folder is closed, or keeps the file of another user",
+                         "  Card: HOT_START_OUTPUT_FILE");
+}
+
 bool is_due() {
     constexpr float hour = 3600.0f;  // single precision gives back whole seconds: 0.1 h is 360 s
     return (hotstart.hotstart_once && clock_is_at(hotstart.hotstart_out_time * hour)) ||
@@ -106,19 +119,9 @@ bool is_due() {
 }  // namespace
 
 void hotstart_prepare() {
+    if (hotstart.hotstart_write_on) check_folder();
     note_state_files(hotstart.cold_start ? "" : hotstart.ic_file,
                      hotstart.hotstart_write_on ? hotstart.hotstart_file : "");
-    if (!hotstart.hotstart_write_on) return;
-    // The first state may be hours of computing away.
-    const std::string folder = filepath(hotstart.hotstart_file);
-    std::error_code error;
-    if (!folder.empty() && !std::filesystem::is_directory(system_path(folder), error))
-        diag_print_error("Could not find the folder of the hot-start file: ", "  " + hotstart.hotstart_file,
-                         "  Card: HOT_START_OUTPUT_FILE");
-}
-
-void hotstart_remove_old() {
-    if (hotstart.hotstart_write_on && hotstart.cold_start) file_delete(hotstart.hotstart_file);
 }
 
 void hotstart_write() {

@@ -4,6 +4,7 @@
 
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "grid/grid.h"
 #include "output/dataset_table.h"
 #include "output/due_times.h"
@@ -64,15 +65,15 @@ void drop_inactive_cells(obs_cell_group& group) {
     });
 }
 
-void write_header(const std::string& file, const std::vector<int>& numbers) {
+void write_header(const std::string& file, const std::vector<int>& cells) {
     text_output series(file, hotstart.cold_start ? text_output::anew : text_output::at_end);
     std::size_t next = 0;
     do {
         std::string line = "% time(hrs)";
-        for (const std::size_t end = std::min(next + values_per_line, numbers.size()); next < end; ++next)
-            line += integer(numbers[next], 10);
+        for (const std::size_t end = std::min(next + values_per_line, cells.size()); next < end; ++next)
+            line += integer(grid_input_number(cells[next]), 10);
         series.line(line);
-    } while (next < numbers.size());
+    } while (next < cells.size());
     series.close();
 }
 
@@ -101,10 +102,17 @@ void obs_cell_init() {
         if (!group.on) continue;
         group.increment = std::max(group.increment, float(timing.dt_base));
         drop_inactive_cells(group);
-        for (const observed_dataset& dataset : observed_datasets(g))
-            if (dataset.computed) write_header(dataset.file(), group.cells);
         for (int& cell : group.cells) cell = grid_active_cell(cell);
+        for (const observed_dataset& dataset : observed_datasets(g))
+            if (dataset.computed) note_output(dataset.file());
     }
+}
+
+void obs_cell_begin() {
+    for (int g = 0; g < series_group_count; ++g)
+        for (const observed_dataset& dataset : observed_datasets(g))
+            if (out.obs_groups[g].on && dataset.computed)
+                write_header(dataset.file(), out.obs_groups[g].cells);
 }
 
 void obs_cell_write() {

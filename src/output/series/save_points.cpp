@@ -11,6 +11,7 @@
 #include "base/files.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
+#include "base/run_files.h"
 #include "base/run_state.h"
 #include "base/text.h"
 #include "grid/grid.h"
@@ -127,14 +128,18 @@ void for_each_series(F f) {
             for (const point_dataset& dataset : point_datasets(g)) f(out.save_groups[g], dataset);
 }
 
-void remove_old_series() {
+// Calls f(file) for every file that a run of this case may have.
+template <class F>
+void for_each_file(F f) {
     for (int g = 0; g < series_group_count; ++g)
-        for (const point_dataset& dataset : point_datasets(g)) file_delete(dataset.file());
+        for (const point_dataset& dataset : point_datasets(g)) f(dataset.file());
 }
+
+std::string list_file() { return case_prefix() + ".spx"; }
 
 void write_list_file() {
     constexpr int name_width = 200;
-    text_output list(case_prefix() + ".spx");
+    text_output list(list_file());
     list.line("KOR_FLOW_SAVE_PTS_FILENAMES");
     list.line(label_line());
     for_each_series([&](const save_point_group&, const point_dataset& dataset) {
@@ -220,19 +225,24 @@ void save_point_init() {
     if (!salinity.calc_salinity) groups[points_salinity].points.clear();
     if (!steer.have_wave_sim) groups[points_waves].points.clear();
 
-    if (hotstart.cold_start) {
-        remove_old_series();
-        write_list_file();
-    }
-    for_each_series([](const save_point_group& group, const point_dataset& dataset) {
-        if (hotstart.cold_start || !file_exists(dataset.file())) save_point_header(group, dataset);
-    });
+    note_output(list_file());
+    for_each_file(note_output);
     const cell_array<int> listed = grid_listed_cells();
     for (save_point_group& group : groups) {
         group.interval = std::max(group.interval, timing.dt);
         for (save_point_group::point& point : group.points) place(point, listed);
     }
     warn_of_distant_points();
+}
+
+void save_point_begin() {
+    if (hotstart.cold_start) {
+        for_each_file(file_delete);  // also of groups that have no points now
+        write_list_file();
+    }
+    for_each_series([](const save_point_group& group, const point_dataset& dataset) {
+        if (hotstart.cold_start || !file_exists(dataset.file())) save_point_header(group, dataset);
+    });
 }
 
 void save_point_write() {

@@ -101,7 +101,6 @@ void resume(stat_group& group, double time) {
 void stat_init() {
     stat_state& s = statistics;
     s.stat_group_path = solution_group();
-    if (hotstart.cold_start) file_delete(s.stat_file);
     if (s.global.on) s.global.interval = std::max(s.global.interval, float(timing.dt_base));
     start_group(s.flow, always, flow_stat_alloc);
     start_group(s.sediment, sed.calc_sedtrans, sed_stat_alloc);

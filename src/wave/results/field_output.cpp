@@ -89,7 +89,7 @@ void write_setup_stamp(wave_text_files& files) {
 
 // Columns and rows run backwards, which is the order of the second pass's grid.
 void write_setup_exchange() {
-    text_output out("setup.dat");
+    text_output out(setup_exchange_name);
     out.line(free_record(wave.first.stamp));
     const auto write = [&](const auto& field, int width, int decimals) {
         std::vector<float> column(std::size_t(wave.nj_c));

@@ -234,7 +234,7 @@ void write_point_table() {
 
     const std::vector<double> xc = centres(wave.dx_in), yc = centres(wave.dy_in);
     const double c = wave.wave_grid_cos, s = wave.wave_grid_sin;
-    text_output out("wave.pts");
+    text_output out(point_table_name);
     out.line(wave_stamp_text());
     for (int m = 1; m <= nx; ++m)
         for (int n = 1; n <= ny; ++n) {

@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/run_files.h"
 #include "state/wave_state.h"
+#include "wave/local_files.h"
 #include "wave/wave_messages.h"
 #include "wave/wave_stamp.h"
 
@@ -51,10 +52,7 @@ void wave_text_files::result_file::begin() const {
 
 void wave_text_files::open(result_file result) {
     note_own_output(result.name, result.out);
-    if (wave.continues_run())
-        waiting_.push_back(std::move(result));
-    else
-        result.begin();
+    waiting_.push_back(std::move(result));
 }
 
 // What other cycles have written stays whole.
@@ -67,6 +65,10 @@ void wave_text_files::open_in_series(result_file result, bool later_cycle) {
 
 // False while the file has to wait for the next spectrum.
 bool wave_text_files::go_on(result_file& result) const {
+    if (!wave.continues_run()) {
+        result.begin();
+        return true;
+    }
     const records_kept kept = result.has_this_record
                                   ? records_kept::some
                                   : keep_earlier_records(result.name, result.layout, earlier_stamps);
@@ -119,6 +121,8 @@ void wave_text_files::open_fields(const cycle_label& label) {
 }
 
 void wave_text_files::open_points(const cycle_label& label) {
+    if (wave.has_two_passes() && wave.computes_setup()) note_output(setup_exchange_name);
+    if (file_exists(local_files::lattice)) note_output(point_table_name);
     const std::size_t cells = wave.kout_cells.size();
     const bool observes = wave.kout != 0 && wave.izelb != data_file_without_observations;
     if (observes) open({&table, wave.selht_file, {{}, cells, date_columns}});

@@ -1,6 +1,6 @@
-// The text files of the wave model's results. They stay open from spectrum to spectrum; one that the options
-// do not ask for is not open, and its writer does nothing. A run that continues another opens them only when
-// it has come to the first spectrum that they lack.
+// The text files of the wave model's results. They begin with the first record and stay open from spectrum to
+// spectrum; one that the options do not ask for is not open, and its writer does nothing. A run that
+// continues another opens them only when it has come to the first spectrum that they lack.
 #pragma once
 
 #include <optional>
@@ -60,6 +60,10 @@ inline std::size_t lines_for(int values, std::size_t per_line) {
     return (std::size_t(values) + per_line - 1) / per_line;
 }
 
+// Files that begin anew with every spectrum
+inline constexpr const char* point_table_name = "wave.pts";      // when there is a "simgrid.dat"
+inline constexpr const char* setup_exchange_name = "setup.dat";  // what a first pass hands to the second
+
 // ---- One spectrum's records
 
 // How many lines they take
@@ -69,10 +73,10 @@ std::size_t forcing_record_lines();
 std::size_t spectrum_lines();  // at one cell
 
 void write_nest_spectra(wave_text_files& files);
-void write_point_table();  // "wave.pts", when there is a "simgrid.dat"
+void write_point_table();
 void write_dissipation_and_forcing(wave_text_files& files);
 void write_setup_stamp(wave_text_files& files);
-void write_setup_exchange();  // "setup.dat": what a first pass hands to the second
+void write_setup_exchange();
 void write_wave_fields(wave_text_files& files);
 void write_observed_spectra(wave_text_files& files);  // of each pass
 void write_observation_table(wave_text_files& files);
