@@ -89,10 +89,16 @@ card_entry smoothing_card(card_names names, int& passes) {
             }};
 }
 
+constexpr float most_rain = 1.0f;  // m/hr: a figure above that is meant in mm
+
 card_entry rate_card(card_names names, float& rate) {
     return {std::move(names), [&rate](text_stream& cards) {
                 rate = card_read_real(cards, "m/hr", "m/hr");
                 wind.rainevap_on = true;
+                if (std::abs(rate) > most_rain)
+                    diag_print_warning("More than a metre of water in an hour: " + free_form(rate) + " m/hr",
+                                       "  " + card_at_place(cards),
+                                       "  Without a unit word the card counts in m/hr");
             }};
 }
 

@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "base/card_values.h"
 #include "base/fixed_text.h"
 #include "base/messages.h"
 #include "base/text_stream.h"
@@ -26,8 +27,8 @@ constexpr int slot_half[8] = {-1, 1, 1, -1, 1, -1, -1, 1};  // which half of the
                      "  " + reason);
 }
 
-// The record of cell c of n, which begins on the next line.
-tel_cell read_tel_cell(text_stream& in, int c, int n) {
+// The record of cell c of n, which begins on the next line. A decimal comma is told once.
+tel_cell read_tel_cell(text_stream& in, int c, int n, bool& has_comma) {
     const int line = in.line_number() + 1;
     const auto name = [c] { return "cell " + std::to_string(c); };
     tel_cell cell;
@@ -43,6 +44,7 @@ tel_cell read_tel_cell(text_stream& in, int c, int n) {
     for (int neighbour : cell.neighbours)
         if (cell.active() && (neighbour < 0 || neighbour > n))
             tel_error(in, line, name() + " has the neighbour " + std::to_string(neighbour));
+    has_comma = has_comma || warn_of_decimal_comma(in, reader.rest_of_line());
     return cell;
 }
 
@@ -126,7 +128,8 @@ std::vector<tel_cell> read_tel_cells(const std::string& file) {
 
     std::vector<tel_cell> cells;
     cells.reserve(std::size_t(n));
-    for (int c = 1; c <= n; ++c) cells.push_back(read_tel_cell(in, c, n));
+    bool has_comma = false;
+    for (int c = 1; c <= n; ++c) cells.push_back(read_tel_cell(in, c, n, has_comma));
     return cells;
 }
 

@@ -1,4 +1,6 @@
 // Cartesian and telescoping grids: the readers' numbering and the metrics, against values worked out by hand.
+#include "grid/structured.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -278,6 +280,17 @@ TEST(TelescopingGrid, ANeighbourNamedInBothSlotsIsOneFace) {
     read_tel(folder, tel_text("1 0 0 2 2  0 0 2 2 0 0 0 0  1\n2 2 0 2 2  0 0 0 0 0 0 1 1  1\n", 2));
     EXPECT_EQ(faces(grid.face_dir, 1), (std::vector<int>{1, 2, 3, 4}));
     EXPECT_EQ(faces(grid.face_dir, 2), (std::vector<int>{1, 2, 3, 4}));
+}
+
+TEST(TelescopingGrid, ADecimalCommaIsNamedOnce) {
+    const temp_folder folder;
+    const std::string records =
+        "1 0,0 0,0 1,0 1,0 0 0 2 0 0 0 0 0 1,0\n2 1,0 0,0 1,0 1,0 0 0 0 0 0 0 1 0 1,0\n";
+    testing::internal::CaptureStdout();
+    read_tel_cells(folder.write("grid.tel", tel_text(records, 2)));
+    const std::string console = testing::internal::GetCapturedStdout(), warning = "A comma ends a number";
+    EXPECT_NE(console.find(warning), console.npos);
+    EXPECT_EQ(console.find(warning), console.rfind(warning));
 }
 
 TEST(TelescopingGrid, HoldsCellsWithEightFaces) {

@@ -205,9 +205,12 @@ TEST_F(DoubtfulInput, AGateThatNeverClosesIsNamed) {
     }
 }
 
-TEST_F(DoubtfulInput, ADensityInAnotherUnitIsNamed) {
-    EXPECT_EQ(count(log_of("WATER_DENSITY 1.025 'g/cm^3'\n"), "WARNING"), 0);
+TEST_F(DoubtfulInput, AValueInAnotherUnitIsNamed) {
+    EXPECT_EQ(count(log_of("WATER_DENSITY 1.025 'g/cm^3'\nRAIN_VALUE 0.01\nEVAPORATION_VALUE 0.1 'mm/s'\n"),
+                    "WARNING"),
+              0);
     EXPECT_EQ(count(log_of("WATER_DENSITY 1.025\n"), "WARNING: No density of water: 1.025 kg/m^3"), 1);
+    EXPECT_EQ(count(log_of("RAIN_VALUE 10\n"), "WARNING: More than a metre of water in an hour: 10 m/hr"), 1);
 }
 
 TEST_F(DoubtfulInput, AGridBesideATelescopingGridOfTheCaseIsNamed) {

@@ -268,6 +268,38 @@ TEST_F(WaveInput, WhatIsLeftOutIsReported) {
     EXPECT_FALSE(stopped);
 }
 
+TEST_F(WaveInput, WhatIsNotReadAsItWasMeantIsNamed) {
+    const std::string sim = read("case.sim"), sound_structures = "3\n2 2 ! land\n3 2 4\n2 3 4 1.5\n";
+    write("case.struct", sound_structures);
+    const std::string row = "0,0200 0,0200 0,0200 0,0200 0,0200 0,0200\n", comma = "A comma ends a number";
+    const struct {
+        std::string file, text, warning;
+    } cases[] = {
+        {"case.sim", sim + "! A remark\n\n", ""},
+        {"case.sim", sim + " dep  new.dep\nfric new.dat\n",
+         "begin with no keyword, and are not read:\n  case.sim, line 7:  dep  new.dep\n  case.sim, line 8"},
+        {"case.struct", "", ""},
+        {"case.struct", "0\n", ""},
+        {"case.struct", "3\n2 2\n3 2 4\n", "ends before its last cell:\n  case.struct\n  Cells: 2 of 3"},
+        {"case.struct", "2\n2 2 4 abc\n3 2\n", "row, type and value:\n  case.struct, line 2: 2 2 4 abc"},
+        {"case.struct", "2\n2 2 4 -1,5\n3 2 4 -1,5\n", comma},
+        {"friction.dat", "6 5\n" + row + row + row + row + row, comma},
+        {"mud.dat", "6 5 10\n" + row + row + row + row + row, comma},
+    };
+    options("ibf 1 imud 0");
+    for (const auto& c : cases) {
+        const std::string sound = c.file.ends_with(".dat") ? "" : read(c.file);
+        write(c.file, c.text);
+        const std::string console = run();
+        EXPECT_EQ(count_of(console, "WARNING"), c.warning.empty() ? 0 : 1) << console;
+        EXPECT_CONTAINS(console, c.warning);
+        if (sound.empty())
+            std::filesystem::remove(c.file);
+        else
+            write(c.file, sound);
+    }
+}
+
 TEST_F(WaveInput, FrictionAndMud) {
     options("ibf 1 bf 0.06");
     EXPECT_CONTAINS(run(), "WARNING: A friction coefficient so large for the waves counts as Manning's n");

@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "base/card_values.h"
 #include "base/files.h"
 #include "base/messages.h"
 #include "io/free_values.h"
@@ -10,12 +11,22 @@ namespace kor {
 
 namespace {
 
+read_status failure_of(const free_reader& reader) {
+    return reader.status() == read_status::end_of_data ? read_status::end_of_data : read_status::bad_value;
+}
+
+bool is_followed_by_number(const free_reader& reader) {
+    free_reader rest(reader.rest_of_line());
+    return has_surplus(rest);
+}
+
 read_status read_rows(text_stream& in, int components, field_place place, std::vector<float>& values) {
+    bool has_comma = false;
     for (int row = 1; row <= wave.nj; ++row) {
-        bool ends_within_line = false;
-        const read_status status = read_list(in, wave.ni * components, values, &ends_within_line);
-        if (status != read_status::ok) return status;
-        if (place == field_place::in_series && ends_within_line) return read_status::bad_value;
+        free_reader reader(in);
+        if (!read_values(reader, wave.ni * components, values)) return failure_of(reader);
+        if (place == field_place::in_series && is_followed_by_number(reader)) return read_status::bad_value;
+        has_comma = has_comma || warn_of_decimal_comma(in, reader.rest_of_line());
     }
     return read_status::ok;
 }
@@ -70,12 +81,9 @@ bool only_blank_lines_left(text_stream& in) {
 
 read_status read_list(text_stream& in, long long n, std::vector<float>& values, bool* ends_within_line) {
     free_reader reader(in);
-    if (read_values(reader, n, values)) {
-        free_reader rest(reader.rest_of_line());
-        if (ends_within_line) *ends_within_line = has_surplus(rest);
-        return read_status::ok;
-    }
-    return reader.status() == read_status::end_of_data ? read_status::end_of_data : read_status::bad_value;
+    if (!read_values(reader, n, values)) return failure_of(reader);
+    if (ends_within_line) *ends_within_line = is_followed_by_number(reader);
+    return read_status::ok;
 }
 
 void warn_of_surplus(text_stream& in) {

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "base/angles.h"
+#include "base/card_values.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "state/wave_state.h"
@@ -34,6 +35,12 @@ constexpr file_keyword file_keywords[] = {
     {"WIND", &wave_file_names::wind_file}, {"ZELB", &wave_file_names::zelb_file},
 };
 
+const file_keyword* keyword_of(std::string_view line) {
+    const auto* entry = std::ranges::find_if(
+        file_keywords, [&](const file_keyword& known) { return line.starts_with(known.keyword); });
+    return entry == std::end(file_keywords) ? nullptr : entry;
+}
+
 // Columns first..last of a line, from 1, without the blanks around them.
 std::string columns(std::string_view line, std::size_t first, std::size_t last) {
     if (line.size() < first) return "";
@@ -59,10 +66,9 @@ bool read_placement(std::string_view line) {
 void read_file_names(text_stream& in, wave_file_names& names) {
     bool zelb_named = false;
     for (std::string_view line; in.next_line(line);) {
-        const auto* entry = std::ranges::find_if(
-            file_keywords, [&](const file_keyword& known) { return line.starts_with(known.keyword); });
+        const file_keyword* entry = keyword_of(line);
         const std::string name = without_folder(columns(line, 7, 186));
-        if (entry == std::end(file_keywords) || name.empty()) continue;
+        if (!entry || name.empty()) continue;
         names.*entry->name = name;
         zelb_named = zelb_named || entry->name == &wave_file_names::zelb_file;
         const std::size_t dot = name.find('.');
@@ -81,6 +87,16 @@ wave_file_names files_of_simulation(text_stream& in, std::string_view first_line
     for (const file_keyword& entry : file_keywords)
         names.*entry.name = folder + without_folder(names.*entry.name);
     return names;
+}
+
+void warn_of_lines_without_keyword(text_stream& in) {
+    message_lines lines = {"Lines of the wave simulation file begin with no keyword, and are not read: "};
+    in.rewind();
+    std::string_view line;
+    in.next_line(line);
+    while (in.next_line(line))
+        if (!keyword_of(line) && !is_comment(first_word(line))) lines.push_back("  " + quoted_line(in));
+    if (lines.size() > 1) diag_print_warning(lines);
 }
 
 }  // namespace
@@ -105,6 +121,7 @@ void wave_sim_read(const std::string& name) {
         return;
     }
     static_cast<wave_file_names&>(wave) = files_of_simulation(in, line);
+    warn_of_lines_without_keyword(in);
 }
 
 std::vector<std::string> wave_possible_inputs() {

@@ -1,6 +1,7 @@
 // The structure file of the wave model: cells that are land, breakwaters or beaches with run-up, and what
 // each kind does to the depth of its cell.
 
+#include "base/card_values.h"
 #include "base/files.h"
 #include "state/wave_state.h"
 #include "wave/input/reading.h"
@@ -58,20 +59,47 @@ std::size_t add(const wave_structure& entry) {
     return place(entry).size();
 }
 
+// Type and value may be missing.
+free_reader read_entry(std::string_view line, wave_structure& entry) {
+    entry = {.cell = {}, .type = 0, .given = not_given};
+    free_reader reader(line.substr(0, std::min(line.find_first_of("!#"), std::size_t(180))));
+    reader.read(entry.cell.i, entry.cell.j, entry.type, entry.given);
+    return reader;
+}
+
 // Hands over each line whose cell lies on the grid.
 template <class Take>
 void for_each_line(text_stream& in, Take take) {
     in.rewind();
     int count = 0;
-    if (read_free(in, count) == read_status::bad_value)
-        diag_print_warning("Could not read the number of structure cells: there are none",
-                           "  " + quoted_line(in));
+    read_free(in, count);
     std::string_view line;
     for (int n = 0; n < count && in.next_line(line); ++n) {
-        wave_structure entry{.cell = {}, .type = 0, .given = not_given};
-        read_free(line.substr(0, 180), entry.cell.i, entry.cell.j, entry.type, entry.given);
+        wave_structure entry;
+        read_entry(line, entry);
         const auto [i, j] = entry.cell;
         if (i >= 1 && i <= wave.ni && j >= 1 && j <= wave.nj) take(entry);
+    }
+}
+
+// An empty file stands for no structures.
+void warn_of_unread_cells(text_stream& in) {
+    in.rewind();
+    int count = 0;
+    if (read_free(in, count) == read_status::bad_value)
+        return diag_print_warning("Could not read the number of structure cells: there are none",
+                                  "  " + quoted_line(in));
+    std::string_view line;
+    for (int n = 0; n < count; ++n) {
+        if (!in.next_line(line))
+            return diag_print_warning("The structure file ends before its last cell: ", "  " + in.name(),
+                                      "  Cells: " + free_form(n) + " of " + free_form(count));
+        wave_structure entry;
+        const free_reader reader = read_entry(line, entry);
+        if (reader.status() == read_status::bad_value)
+            return diag_print_warning("A line of the structure file is no column, row, type and value: ",
+                                      "  " + quoted_line(in));
+        if (warn_of_decimal_comma(in, reader.rest_of_line())) return;
     }
 }
 
@@ -171,6 +199,7 @@ text_stream wave_open_structures() {
 }
 
 void wave_read_structures(text_stream& in) {
+    warn_of_unread_cells(in);
     const bool has_shore = std::ranges::min(wave.depth_in) + wave.water_level < -0.01f;
     for_each_line(in, [&](const wave_structure& entry) {
         if (entry.type != struc_runup && can_stand(entry) && add(entry) > most_structures)
