@@ -59,8 +59,8 @@ build() {
     fi
     if [ -n "$owner" ]; then
         is_made_with "$compiler" "$folder" && is_current "$folder/$target" && return
-        echo "$folder belongs to $owner and is not up to date." >&2
-        echo "Call $0 as $owner, remove that folder, or copy the project into a folder of your own." >&2
+        echo "$folder belongs to $owner, and is not up to date or closed to you." >&2
+        echo "Call $0 as $owner, rename that folder, or copy the project into a folder of your own." >&2
         return 1
     fi
     # Runs that are started together must not build in the same folder at once. Some network folders have no locks.

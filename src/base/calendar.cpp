@@ -124,7 +124,8 @@ std::string time_sec2str(double seconds) {
     const std::string second = fixed(parts.seconds + parts.milliseconds / 1000.0, 7, 3) + " s";
     const std::string minutes = integer(parts.minutes, 2) + " min, ";
     const std::string hours = integer(parts.hours, 2) + " hrs, ";
-    if (parts.days >= 1) return integer(parts.days, 3) + " days, " + hours + minutes + second;
+    const std::string days = (parts.days > 999 ? free_form(parts.days) : integer(parts.days, 3)) + " days, ";
+    if (parts.days >= 1) return days + hours + minutes + second;
     if (parts.hours >= 1) return hours + minutes + second;
     if (parts.minutes < 1) return second;
     return minutes + second;

@@ -50,7 +50,7 @@ inline constexpr bool always = true;
 struct dataset_row {
     bool wanted;
     std::string name, units;
-    written_cells cells;
+    written_cells cells;                 // the others have no value in the data file, but do in the text file
     std::vector<cell_field> components;  // one, or the two of a vector along the grid's axes
     std::string tag = "";                // ends the name of its text file; empty: it has none
     std::string text_name = "";          // its name in there, if that is another

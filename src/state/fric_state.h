@@ -19,6 +19,7 @@ struct wc_coefs {
 };
 
 enum wc_model_code { wc_quad = 1, wc_data2, wc_data13, wc_ht91, wc_f84, wc_dsk88, wc_gm79 };
+// The card BED_FRICTION_COEF gives these as numbers.
 enum fric_kind_code { fric_none = 0, fric_drag, fric_manning, fric_roughness, fric_linear };
 
 struct fric_state {

@@ -60,7 +60,7 @@ struct wind_state {
     float wind_drag_coef = standard_drag_coef;  // numerator of the drag law
     float atm_pressure = 101325.0f;             // ambient, Pa
 
-    float rain_rate = 0.0f, evap_rate = 0.0f;  // m/h
+    float rain_rate = 0.0f, evap_rate = 0.0f;  // m/h; the three-level scheme takes them as constant
 
     // Curves (point)
     int nwind_curve = 0, npres_curve = 0;

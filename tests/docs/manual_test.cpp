@@ -1,5 +1,5 @@
-// The manual keeps up with the program: it has every word that a card reader knows, and its links lead
-// somewhere.
+// The manual keeps up with the program: it has every word that a card reader knows and every dataset of the
+// solution, and its links lead somewhere.
 //
 // Many tables of cards exist only while their block is read, so the words are taken from the source: every
 // text in capitals in a file that reads cards, or in a header, where the tables of choice words stand.
@@ -11,6 +11,9 @@
 #include <utility>
 
 #include "base/card_choices.h"
+#include "output/solution/solution_datasets.h"
+#include "state/output_state.h"
+#include "state/wind_state.h"
 #include "support/program_run.h"
 
 namespace kor {
@@ -96,6 +99,19 @@ TEST(Manual, HasEveryWordOfTheCardReaders) {
         EXPECT_EQ(missing, "") << "of " << file << " stand on no page of docs/cards, in backticks";
     }
     EXPECT_GT(checked, 1000u);  // the search still finds the readers
+}
+
+// Percentiles and size classes have a row for all of them.
+TEST(Manual, HasEveryDatasetOfTheSolution) {
+    const std::string page = read_text_file(source_folder() / "docs/files/solution.md");
+    for (const bool gridded_wind : {false, true}) {
+        wind.wind_field_on = gridded_wind;
+        for (int group = 1; group <= output_group_count; ++group)
+            for (const dataset_row& row : solution_datasets(group))
+                EXPECT_TRUE(group == group_bedcomp || page.find("`" + row.name + "`") != page.npos)
+                    << row.name << " is not in docs/files/solution.md";
+    }
+    wind.wind_field_on = false;
 }
 
 TEST(Manual, LinksLeadToFilesAndTheIndexHasEveryPage) {

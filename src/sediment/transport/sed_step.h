@@ -30,6 +30,8 @@ void exner_divergence();     // adds to Sb what the current leaves in each cell
 void net_gradients();   // dCtkx and dCtky, where the iterations have not needed them
 void sed_bed_update();  // zb from dzb, avalanching, and all that follows from the bed
 void sed_avalanche();
-void raise_bed(int i, float dz);  // by dz, m, without losing what is too small to show in zb
+// By dz, m, without losing what is too small to show in zb. The pressure of a dry cell, which follows its
+// bed, is left to the caller.
+void raise_bed(int i, float dz);
 
 }  // namespace kor
