@@ -168,10 +168,21 @@ void check_output_folder() {
         diag_print_error("Could not find the output folder: ", "  " + folder, "  Card: OUTPUT_PATH");
 }
 
+[[noreturn]] void stop_at_old_file(const std::string& file) {
+    diag_print_error("Could not access output file ", "  " + file,
+                     "  It is protected, or in use by another program");
+}
+
 // All of them before the first is removed, and long before the last is written.
 void note_files() {
-    const auto note_data_file = [](const std::string& file) {
-        if (!hotstart.cold_start) note_if_continued(file);
+    // Members of a group may write files that they cannot remove.
+    const auto note_removed_file = [](const std::string& file) {
+        note_own_output(file, &out);
+        if (file_exists(file) && !may_replace(file)) stop_at_old_file(file);
+    };
+    const auto note_data_file = [&](const std::string& file) {
+        if (hotstart.cold_start) return note_removed_file(file);
+        note_if_continued(file);
         note_own_output(file, &out);
     };
     const auto note_text = [](const std::string& tag) {
@@ -179,7 +190,7 @@ void note_files() {
         if (!hotstart.cold_start && same_file(file, hotstart.ic_file)) note_continued(file);
         note_output(file);
     };
-    note_own_output(out.diag_file, &out);
+    note_removed_file(out.diag_file);
     if (hotstart.cold_start || out.cell_area_output) note_data_file(out.sol_file);
     for (int g = 1; g <= output_group_count; ++g) {
         if (!out.groups(g).on) continue;
@@ -193,15 +204,13 @@ void note_files() {
     if (out.tecplot_files_output)
         for (const std::string& file : {out.tecplot_dat_file, out.tecplot_his_file}) note_output(file);
     const stat_state& s = statistics;
-    if (hotstart.cold_start || s.global.on || s.flow.on || s.sediment.on || s.salinity.on)
-        note_data_file(s.stat_file);
+    const bool is_removed = hotstart.cold_start && file_exists(s.stat_file);
+    if (is_removed || s.global.on || s.flow.on || s.sediment.on || s.salinity.on) note_data_file(s.stat_file);
 }
 
 void remove_old_file(const std::string& file) {
     file_delete(file);
-    if (file_exists(file))
-        diag_print_error("Could not access output file ", "  " + file,
-                         "  It is protected, or in use by another program");
+    if (file_exists(file)) stop_at_old_file(file);
 }
 
 void remove_old_files() {
@@ -210,7 +219,7 @@ void remove_old_files() {
     remove_old_file(out.sol_file);
     for (const output_group& group : out.groups)
         if (group.on) remove_old_file(group.file);
-    remove_old_file(statistics.stat_file);
+    if (file_exists(statistics.stat_file)) remove_old_file(statistics.stat_file);
     if (hotstart.hotstart_write_on) remove_old_file(hotstart.hotstart_file);
 }
 

@@ -209,6 +209,16 @@ TEST_F(KeptInputs, DoNotIncludeTheResultsOfAnotherUser) {
     }
 }
 
+TEST_F(KeptInputs, MayLieInAClosedFolder) {
+    if (!can_lack_rights())
+        GTEST_SKIP() << "Root can only close a folder to itself where it can give up a right";
+    const std::string close_folder = "mkdir out; touch KOR_DIAG.txt; trap 'chmod u+w .' EXIT; chmod a-w .; ";
+    const program_run run =
+        run_flow("OUTPUT_PATH 'out/'\nHOT_START_FILE 'out/state.h5'", close_folder + without_rights);
+    EXPECT_EQ(run.status, 0) << run.console;
+    EXPECT_FALSE(read("out/case_wse.h5").empty());
+}
+
 TEST_F(KeptInputs, AndTheResultsSurviveAStartThatFails) {
     const std::string cards = steering + outputs + "FLOW_STATISTICS 0 2 1 min\n";
     const std::string results[] = {"Hot_Start.h5", "case_wse.h5",  "case_stat.h5",

@@ -122,7 +122,7 @@ void wave_text_files::open_fields(const cycle_label& label) {
 
 void wave_text_files::open_points(const cycle_label& label) {
     if (wave.has_two_passes() && wave.computes_setup()) note_output(setup_exchange_name);
-    if (file_exists(local_files::lattice)) note_output(point_table_name);
+    if (!wave.has_two_passes() && file_exists(local_files::lattice)) note_output(point_table_name);
     const std::size_t cells = wave.kout_cells.size();
     const bool observes = wave.kout != 0 && wave.izelb != data_file_without_observations;
     if (observes) open({&table, wave.selht_file, {{}, cells, date_columns}});
