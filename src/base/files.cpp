@@ -101,8 +101,8 @@ bool may_replace(std::string_view name) {
     const std::string folder = file.has_parent_path() ? file.parent_path().string() : ".";
     if (::access(folder.c_str(), W_OK | X_OK) != 0) return errno != EACCES && errno != EROFS;
     // A folder for everyone, such as that for temporary files, may keep the files of each from the others.
-    struct stat about {
-    }, about_folder{};
+    struct stat about {};
+    struct stat about_folder {};
     const uid_t user = ::geteuid();
     return ::lstat(file.c_str(), &about) != 0 || ::stat(folder.c_str(), &about_folder) != 0 ||
            (about_folder.st_mode & S_ISVTX) == 0 || user == 0 || user == about.st_uid ||
