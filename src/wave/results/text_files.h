@@ -22,7 +22,7 @@ struct wave_text_files {
 
     void open_fields(const cycle_label& label);  // may change iwet
     void open_points(const cycle_label& label);  // once the input's frequencies are known
-    void begin_record();                         // once the spectrum's stamp is known
+    void begin_record();  // right before the spectrum's first record: old results go here
     void flush();
 
     std::vector<int> earlier_stamps;  // of the spectra that a continuing run has skipped
