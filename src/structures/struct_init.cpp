@@ -134,7 +134,7 @@ void place_barriers(const cell_owners& owner) {
 
 void find_mound_edges() {
     cell_array<bool>& is_mound = structures.is_mound;
-    if (!structures.mounds.empty()) is_mound.alloc(grid.ncells);
+    if (!structures.mounds.empty()) is_mound.alloc(grid.ncells_total);
     for (const rubble_mound& s : structures.mounds)
         for (const int i : s.cells) is_mound(i) = true;
     for (rubble_mound& s : structures.mounds)

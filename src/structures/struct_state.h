@@ -109,7 +109,7 @@ struct struct_state {
 
     std::vector<culvert_flow> culvert_flows;  // by culvert
     cell_array<bool> is_structure;            // of a gate, weir or mound; empty without any structure
-    cell_array<bool> is_mound;                // empty without mounds
+    cell_array<bool> is_mound;                // no dummy cell is; empty without mounds
     cell_array<bool> leads_on;                // struct_leads_on; empty without any structure
     face_array<int> barrier_of_crest;  // from 1, or `pier`, on both sides of a face; empty without barriers
     std::vector<outer_face> piers;     // between cells of two barriers that belong to different waters

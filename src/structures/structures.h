@@ -34,8 +34,8 @@ bool struct_leads_on(int i);
 bool struct_joins(int i);
 // The ends of culverts that water reaches through them, wet or dry.
 std::vector<int> struct_fed_ends();
-// Whether the water on the two sides of face k of cell i, both active, may stand at different levels: at a
-// crest and at every cell of a mound.
+// Whether the water on the two sides of face k of active cell i may stand at different levels: at a crest and
+// at every cell of a mound.
 bool struct_parts_water(int k, int i);
 // Whether face k of cell i is a crest that keeps the water of the cell across it from flooding i.
 bool struct_holds_back(int k, int i);

@@ -472,23 +472,28 @@ INSTANTIATE_TEST_SUITE_P(On, Mound, every_grid_kind(), grid_kind_name);
 TEST_P(Mound, LosesItsHeadInSteadyFlow) {
     const double a = 0.00333 * std::pow(0.5, -1.5) * std::pow(0.4, 0.06);
     const double b = 0.194 * std::pow(0.5, -1.265) * std::pow(0.4, -1.14);
-    for (const double thickness : {10.0, 30.0}) {
-        make_grid(6, 18, {.uniform = true});
+    const struct {
+        int width;         // cells
+        double thickness;  // m
+    } cases[] = {{6, 10.0}, {6, 30.0}, {1, 30.0}};
+    for (const auto& [width, thickness] : cases) {
+        make_grid(width, 18, {.uniform = true});
         const temp_folder folder;
         flow_run run(60.0f);
         timing.duration_ramp = 0.2f;
-        run.add_boundary(edge::south, "FLUX_BEGIN\nFLUX_VALUE 15 'm^3/s'\nFLUX_END");
+        // In a channel one cell wide the river's cell is open to the sides too.
+        run.add_boundary(edge::south, "FLUX_BEGIN\nINFLOW_DIRECTION 0\nFLUX_VALUE " +
+                                          std::to_string(2.5 * width) + " 'm^3/s'\nFLUX_END");
         run.add_boundary(edge::north, "WSE_BEGIN\nWSE_VALUE 0\nWSE_END");
         take_cards(struct_cards, "RUBBLE_MOUND_BEGIN\n" + cells_between(folder, 80.0, 80.0 + thickness) +
                                      "STONE_DIAMETER 0.5\nRUBBLE_MOUND_END\n");
         run.start([](double, double) { return 0.0; });
         run.step(60);
         const double loss = basin(60.0, false).level - basin(130.0, true).level;
-        const double speed = 15.0 / (60.0 * (5.0 + 0.5 * loss)),
-                     expected = (a + b * speed) * speed * thickness;
-        EXPECT_NEAR(loss / expected, 1.0, GetParam() == grid_mesh ? 0.05 : 0.02) << thickness;
+        const double speed = 0.25 / (5.0 + 0.5 * loss), expected = (a + b * speed) * speed * thickness;
+        EXPECT_NEAR(loss / expected, 1.0, GetParam() == grid_mesh ? 0.05 : 0.02) << width << ' ' << thickness;
         // The steep slope among the stones drives no jet beside them, at the walls either.
-        EXPECT_LT(largest(flow.uv), 1.1 * speed) << thickness;
+        EXPECT_LT(largest(flow.uv), 1.1 * speed) << width << ' ' << thickness;
     }
 }
 
