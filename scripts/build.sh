@@ -86,9 +86,11 @@ build() {
 }
 
 # start PROGRAM ARGUMENT ...: a thread that waits is to spin for some tens of microseconds, then sleep. Sleeping at
-# once halves the speed on an idle computer; the usual milliseconds make a run a hundred times slower on a busy one.
+# once, as many job scripts have it with OMP_WAIT_POLICY=passive, makes a run two to ten times slower on an idle
+# computer; the usual milliseconds make it a hundred times slower on a busy one.
 start() {
-    [ -n "${OMP_WAIT_POLICY:-}" ] || export GOMP_SPINCOUNT=${GOMP_SPINCOUNT:-5000}
+    local policy=${OMP_WAIT_POLICY:-}
+    [ "${policy,,}" = active ] || export GOMP_SPINCOUNT=${GOMP_SPINCOUNT:-5000}
     exec "$@"
 }
 

@@ -2,20 +2,13 @@
 // does so only when a thread has gone to sleep.
 #include "solvers/thread_team.h"
 
-#include <cstdlib>
-
-#include "base/text.h"
-
 namespace kor {
 
 namespace {
 
 // Some tens of microseconds. A thread that is later than that has probably lost its processor, and may need
-// this one. None where the user has said that the processors are shared.
-int spins_before_sleep() {
-    const char* policy = std::getenv("OMP_WAIT_POLICY");
-    return policy && uppercase(policy) == "PASSIVE" ? 0 : 3000;
-}
+// this one.
+constexpr int spins_before_sleep = 3000;
 
 void spin() {
 #ifdef __x86_64__
@@ -27,14 +20,13 @@ void spin() {
 
 void thread_team::wait() {
     if (members_ == 1) return;
-    static const int most_spins = spins_before_sleep();
     const int before = meetings_++;
     std::atomic<int>& own = place_.members[member_].meetings;
     own = meetings_;
     own.notify_all();
 
     // All flags are read in one go, so that their ways from other processors overlap.
-    for (int spins = 0; spins < most_spins; ++spins) {
+    for (int spins = 0; spins < spins_before_sleep; ++spins) {
         int missing = 0;
         for (int m = 0; m < members_; ++m)
             missing += place_.members[m].meetings.load(std::memory_order_acquire) == before;
