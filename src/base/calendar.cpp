@@ -51,6 +51,7 @@ double cal2realday(const date_time& date) {
 }
 
 date_time daynum2cal(double day) {
+    day = std::clamp<double>(day, cal2daynum(0, 1, 1), cal2daynum(9999, 12, 31));
     // A millisecond more than makes up for what the day's fraction lost in rounding.
     double whole_day = std::floor(day);
     int second = static_cast<int>((day - whole_day) * seconds_of_day + 0.001);
