@@ -14,8 +14,8 @@ struct date_time {
 bool is_plausible(const date_time& date);  // every part lies in its range
 int cal2daynum(int year, int month, int day);
 date_time daynum2ymd(int daynum);
-double cal2realday(const date_time& date);                         // milliseconds do not count
-date_time daynum2cal(double day);                                  // cut to whole seconds
+double cal2realday(const date_time& date);  // milliseconds do not count
+date_time daynum2cal(double day);           // cut to whole seconds, and to years of four digits
 void julday2cal(int year, int day_of_year, int& month, int& day);  // years divisible by 4 are leap years
 
 // Start-up ramp: 0 at t = 0, 1 from t = duration on.

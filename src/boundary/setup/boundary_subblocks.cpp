@@ -57,7 +57,7 @@ card_entry smoothing_width_card(int& width) {
     return {{"SPACE_SMOOTH_WIDTH", "SPACAIAL_SMOOTHING_WIDTH", "SMOOTHING_WIDTH", "SMOOTH_WIDTH"},
             [&width](text_stream& cards) {
                 card_read(cards, width);
-                width = std::min(width, std::numeric_limits<int>::max() - 1);
+                width = std::min(width, std::numeric_limits<int>::max() - 1);  // an even one follows
                 width += width % 2 != 0;
             }};
 }
